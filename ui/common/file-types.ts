@@ -1,4 +1,7 @@
-/** MIME types of dropped files that can be imported. Browsers report sounds as "audio/…"; their file extension is checked instead. */
+/**
+ * MIME types of dropped files that can be imported. Browsers report sounds as "audio/…"; their file extension is checked
+ * instead.
+ */
 export const supportFileTypes = [
   'application/epub+zip',
   'application/json',

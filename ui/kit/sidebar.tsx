@@ -67,7 +67,10 @@ type SidebarRowProps = NavLinkProps &
     actions?: ReactNode
   }
 
-/** A row of the sidebar. It is a button, since a link would show its address at the foot of the window and could be dragged. */
+/**
+ * A row of the sidebar. It is a button, since a link would show its address at the foot of the window and could be
+ * dragged.
+ */
 export function SidebarRow({ icon, badge, actions, className, ...props }: SidebarRowProps) {
   const row = (
     <NavLink

@@ -1,4 +1,4 @@
-// What other areas may use of the background tasks. They create, read and cancel tasks through `pluginStore`.
+// The exports for other areas. They create, read and cancel tasks through `pluginStore`.
 
 export { type BatchForm, BatchTaskPanel, type BatchTaskPanelProps } from './batch/batch-task-panel'
 export { MediaLinkBox } from './links/media-link-box'

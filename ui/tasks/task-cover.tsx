@@ -14,7 +14,7 @@ interface TaskCoverProps {
   coverUrl?: string
 }
 
-/** A small cover, or the icon of the file's kind. */
+/** A small cover picture, or the icon of the file's kind. */
 export const TaskCover = observer(function TaskCover({ file, coverUrl = file.coverUrl }: TaskCoverProps) {
   const { workspaceStore } = useStores()
   const inLibrary = coverUrl && file.workspaceId && workspaceStore.getFullPath(file.workspaceId, coverUrl)

@@ -15,7 +15,8 @@ export function HomeScreen() {
   /** Undefined until the dialog is first opened. Then it stays mounted, so that it keeps what was chosen. */
   const [isBatchOpen, setBatchOpen] = useState<boolean>()
   useEffect(() => {
-    const idle = requestIdleCallback(() => batchDialog.load().catch(() => {})) // A click on the card tries again and reports failures.
+    // A click on the card tries again and reports failures.
+    const idle = requestIdleCallback(() => batchDialog.load().catch(() => {}))
     return () => cancelIdleCallback(idle)
   }, [])
 

@@ -111,7 +111,10 @@ async function loadFirstPage() {
   await preload(route?.component)
 }
 
-/** Loads the code of all pages, so that they open fast. They load one at a time, since all together would block the window. */
+/**
+ * Loads the code of all pages, so that they open fast. They load one at a time, since all together would block the
+ * window.
+ */
 async function preloadPages() {
   const pages = formedAdminRoutes.toSorted((a, b) => Number(a.isMenu ?? false) - Number(b.isMenu ?? false)) // Readers first.
   for (const { component } of pages) {

@@ -18,7 +18,8 @@ export const KeepAliveArea = observer(() => {
   const route = findRouteByAbsolutePath(pathname)
   useBusEvent(customEvents.updateTabPage, ({ url, tab }) => updateTabPage(url, tab))
 
-  // The page is mounted after its tab has been added, since readers draw into the container that the layout holds for the tab.
+  // The page is mounted after its tab has been added, since readers draw into the container that the layout holds for the
+  // tab.
   // biome-ignore lint/correctness/useExhaustiveDependencies: `place` changes with everything that matters
   useLayoutEffect(() => {
     if (!route) return

@@ -14,7 +14,7 @@ import { FolderFilter } from './folder-filter'
 
 const ROW_HEIGHT_PX = 64
 
-/** The files to choose from. Files of the system may be dropped here; they are not imported. */
+/** The files that can be chosen. Files of the system can be dropped here, and are used without importing them. */
 export const BatchFileList = observer(function BatchFileList({ files }: { files: BatchFiles }) {
   const t = useText()
   const { listed, selected, kind } = files

@@ -22,7 +22,7 @@ const names = (files: LibraryFileRecord[]) => files.map(({ name }) => name)
 test('a drop takes each usable file once, and another kind drops those that it cannot use', () => {
   const files = setUp()
   expect(files.addDropped([dropped('a.PDF'), dropped('b.pdf'), dropped('a.PDF')])).toBe(true)
-  expect(files.addDropped([dropped('a.PDF'), dropped('c.docx')])).toBe(false) // no engine translates it as a task
+  expect(files.addDropped([dropped('a.PDF'), dropped('c.docx')])).toBe(false) // Only PDF files are translated by tasks.
   expect(files.addDropped([{ ...dropped('d.pdf'), path: undefined }])).toBe(false)
   expect(names(files.selected)).toEqual(['a.PDF', 'b.pdf'])
   files.setType('transcript')

@@ -1,4 +1,4 @@
-// Which files the batch dialog lists, and which of them the user has chosen.
+// The files that the batch dialog lists, and those that the user has chosen.
 import { uniqBy } from 'es-toolkit'
 import { makeAutoObservable, observableRef } from 'mobx'
 import { removeFolder } from '../../common/folders'
@@ -26,7 +26,7 @@ interface Library {
 
 export class BatchFiles {
   type: BatchType = 'translate'
-  /** Files of these folders and those below them are listed; all files without any. */
+  /** Only files in or below these folders are listed. If empty, all files are. */
   folderIds: readonly string[] = []
   outsideFiles: readonly LibraryFileRecord[] = []
   /** In the order in which they were chosen. */
@@ -57,7 +57,7 @@ export class BatchFiles {
     return [...this.outsideFiles, ...dataStore.originFileData.filter(isListed)]
   }
 
-  /** Never a file that the list doesn't show. */
+  /** Only files that the list shows. */
   get selected(): LibraryFileRecord[] {
     const listed = new Map(this.listed.map((file) => [file.fileId, file]))
     return [...this.selectedIds].flatMap((fileId) => listed.get(fileId) ?? [])
@@ -84,7 +84,7 @@ export class BatchFiles {
     this.selectedIds = ids
   }
 
-  /** Lists and selects the files that the kind takes. Returns whether it took all. */
+  /** Lists and selects the dropped files that this kind of work accepts. Returns whether it accepted all. */
   addDropped(dropped: DroppedFile[]): boolean {
     const accepted = dropped
       .flatMap((file) => toOutsideFile(file) ?? [])
@@ -95,7 +95,7 @@ export class BatchFiles {
     return accepted.length === dropped.length
   }
 
-  /** After a submit the dropped files and the folder filter stay. */
+  /** Resets the dialog after a submit. The dropped files and the folder filter stay. */
   finish() {
     this.select([])
     this.setType('translate')

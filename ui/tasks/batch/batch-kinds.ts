@@ -1,14 +1,14 @@
-// The kinds of work that the batch dialog starts. A new kind is a row here, and a form that is handed to the dialog.
+// The kinds of work that the batch dialog starts. A new kind is a row here and a form that is passed to the dialog.
 import type { TaskType } from '../../common/task-types'
 import type { TextPair } from '../../common/texts'
 import type { Classify } from '../../common/types'
 
 export interface BatchKind {
   label: TextPair
-  /** Names the batch in the notice. */
+  /** The name of the batch in the notice. */
   batchLabel: TextPair
   listHeading: TextPair
-  /** The class of files that its engines read. Others are neither listed nor taken when they are dropped. */
+  /** The class of files that the work accepts. Other files are not listed, and refused when they are dropped. */
   reads: Classify
   refusal: TextPair
 }

@@ -10,17 +10,17 @@ import { BatchFiles } from './batch-files'
 import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
 import css from './batch-task-panel.module.css'
 
-/** Draws the options of a kind with their submit button. */
+/** Draws the options of a kind and its submit button. */
 export type BatchForm = (batch: { fileCount: number; submit(config: object): void }) => ReactNode
 
 export interface BatchTaskPanelProps {
   open: boolean
   onOpenChange(open: boolean): void
-  /** The forms belong to higher floors. A kind without one is not offered. */
+  /** The forms come from areas that this one may not import. A kind without a form is not offered. */
   forms: { translate: BatchForm } & Partial<Record<BatchType, BatchForm>>
 }
 
-/** The dialog that starts one kind of work for many files. */
+/** The dialog that starts one kind of work for many files at once. */
 export const BatchTaskPanel = observer(function BatchTaskPanel({
   open,
   onOpenChange,

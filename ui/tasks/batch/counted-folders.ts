@@ -3,12 +3,12 @@ import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 
 export interface CountedFolder {
   folder: FolderRecord
-  /** Of the files in it and in the folders below it. */
+  /** The number of files in the folder and in all folders below it. */
   count: number
   children: CountedFolder[]
 }
 
-/** The folders that hold some of the files, and whose name or a descendant's contains the search text. */
+/** Returns the folders with some of the files, if their name or the name of a folder below contains the search text. */
 export function countedFolders(
   folders: FolderRecord[],
   files: LibraryFileRecord[],

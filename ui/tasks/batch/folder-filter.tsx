@@ -13,7 +13,7 @@ import css from './folder-filter.module.css'
 
 const FIRST_FOLDERS = 8
 
-/** Narrows the library's files to some folders. */
+/** Restricts the library's files to chosen folders. */
 export const FolderFilter = observer(function FolderFilter({ files }: { files: BatchFiles }) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
@@ -37,11 +37,11 @@ export const FolderFilter = observer(function FolderFilter({ files }: { files: B
   )
 })
 
-/** The dialog closes on every Escape whose target lacks this mark. */
+/** Marks the key event's target, so that Escape closes only this popover: the dialog ignores targets with the mark. */
 const keepEscapeFromDialog = (target: EventTarget) =>
   (target as Element).setAttribute('data-mantine-stop-propagation', 'true')
 
-/** A click on a row applies at once; ticks wait for "Confirm". */
+/** Chooses folders. A click on a row applies at once, while ticked boxes wait for "Confirm". */
 const FolderChoice = observer(function FolderChoice({
   files,
   onClose,

@@ -16,7 +16,7 @@ const refuse: TaskKind['run'] = async ({ task }) => {
   throw new CodedError('taskTypeUnknown', { type: task.taskType })
 }
 
-/** In the order in which screens list them. */
+/** The kinds in the order in which screens list them. */
 export const taskKinds: Record<TaskType, TaskKind> = {
   translate,
   toMd: toMarkdown,

@@ -18,7 +18,7 @@ export const linkDownload: TaskKind = {
   run: (attempt, services) =>
     download(attempt, services).catch((error) => {
       const failure = toRequestFailure(error, 'linkNotRead')
-      // The links were pasted on another page than the one that lists their tasks.
+      // The user pasted the link on another page, and may not see the list of tasks.
       if (!attempt.signal.aborted) toast.error(attempt.task.fileData.name, failure)
       throw failure
     }),
@@ -68,7 +68,10 @@ async function download(attempt: TaskAttempt, { host, dataStore }: TaskServices)
   }
 }
 
-/** The library has a copy of its own. A plugin that ignores the temporary folder may have named any other file. */
+/**
+ * Deletes the downloaded file, of which the library now has its own copy. The path must contain the task's id: a plugin that
+ * ignores the temporary folder could have named any other file.
+ */
 async function deleteDownload({ file }: Pick<Sivu, 'file'>, path: string, batchId: string) {
   if (!path.split(/[\\/]/).includes(batchId)) return
   await file.deleteFile(path).catch((error) => console.warn('A downloaded file was not deleted:', error))

@@ -16,14 +16,15 @@ export const modelDownload: TaskKind = {
     const model = { ...config, value: batchId, downloadLink: textOf(config.downloadLink) }
     const reply = await host.plugin.downloadWhisperModel(model)
     if (!reply.success) throw restoreError(reply.error, 'modelDownloadFailed')
-    // A cancel needs the host's id, so one that came earlier is sent now. The id is saved for a reload of the window.
+    // The host cancels by its own id, so a cancel that came before the id is sent now. The id is saved for a reload of
+    // the window.
     if (signal.aborted) await cancelDownload(host, reply.taskId, batchId)
     else update({ taskId: reply.taskId }, { save: true })
   },
 
   async cancel({ taskId, batchId }, { host }, { isRestored }) {
     if (!taskId) return
-    // The host's cancel deletes the model, also one whose download has finished meanwhile.
+    // The host's cancel deletes the model, even one whose download has finished in the meantime.
     const model = isRestored ? await host.plugin.checkWhisperModelExists(batchId) : undefined
     if (!model?.success || !model.exists) await cancelDownload(host, taskId, batchId)
   },

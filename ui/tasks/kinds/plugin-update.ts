@@ -8,7 +8,7 @@ export const pluginUpdate: TaskKind = {
   outputFolder: 'sivu_plugin',
 
   async run({ task, signal, update }, { pluginStore }) {
-    // Task lists come with copied libraries, so the address in a stored task must never be installed from.
+    // Task lists can come with a copied library, so a plugin is never installed from the address in a stored task.
     const entry = await pluginStore.findListedPlugin(task.batchId)
     signal.throwIfAborted()
     if (!entry) throw new CodedError('pluginNotListed', {})

@@ -7,7 +7,7 @@ import type { TaskAttempt, TaskServices } from './task-kind'
 
 const paragraph = (id: string) => ({ id, text: id, ttsSettings: { pluginId: 'Speaker', voice: 'ann' } })
 
-/** An attempt at a dialogue of two paragraphs, with a host that speaks and joins at once. */
+/** Sets up an attempt at a dialogue of two paragraphs, with a host that speaks and joins at once. */
 function attempt(config: object = {}, answers: Answers = {}) {
   const stop = new AbortController()
   const existing = new Set<string>()

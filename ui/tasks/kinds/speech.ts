@@ -7,9 +7,9 @@ import type { LibraryFileRecord } from '../../common/types'
 import { resolveTTSLanguage } from '../../plugins'
 import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
 
-/** Services refuse those who ask without a pause. */
+/** Speech services refuse requests that follow each other without a pause. */
 const PAUSE_MS = 1000
-/** Until the document is stored. */
+/** The progress stays below 100 until the document is stored. */
 const MAX_PROGRESS = 95
 
 interface Paragraph {
@@ -41,7 +41,7 @@ export const speech: TaskKind = {
   readProgress: ({ stage, message }) => (stage === 'processing' ? { progress: numberOf(message) } : {}),
 }
 
-/** By `batchId`: ends what the host does for the task at the moment. */
+/** Functions that stop what the host is doing for a task, by `batchId`. */
 const running = new Map<string, () => Promise<unknown>>()
 
 const stopPlugin = (host: Sivu, pluginId: string, signalId: string) => async () =>
@@ -67,7 +67,7 @@ async function speakParagraphs(attempt: TaskAttempt, services: TaskServices) {
   const pieces = await keptPieces(host, task.config)
   const keepPieces = (paragraphAudioFiles: string[]) =>
     update({ config: { ...task.config, paragraphAudioFiles } })
-  keepPieces([]) // They are this attempt's now: only a failure leaves them to the next one.
+  keepPieces([]) // This attempt uses them up. Only if it fails are they kept for the next one.
   try {
     for (const [index, paragraph] of paragraphs.entries()) {
       if (index < pieces.length) continue
@@ -105,7 +105,7 @@ async function speakParagraph(attempt: TaskAttempt, host: Sivu, paragraph: Parag
   }
 }
 
-/** Returns the path of the audio. */
+/** Generates speech with a plugin and returns the path of the audio file. */
 async function speak(
   { task, signal }: TaskAttempt,
   host: Sivu,
@@ -115,7 +115,7 @@ async function speak(
   const reply = await whileRunning(task.batchId, stopPlugin(host, pluginId, request.signalId), () =>
     host.plugin.ttsGenerate(pluginId, request),
   )
-  // A plugin may ignore the cancel.
+  // A plugin may ignore the cancel and still write a file.
   if (signal.aborted && reply.success) await deleteFiles(host, [reply.data])
   signal.throwIfAborted()
   if (!reply.success) throw restoreError(reply, 'speechFailed')
@@ -149,7 +149,7 @@ async function storeDocument(
   const { config, fileData } = task
   const fileName = textOf(config.fileName) || fileData.name
   const storeParts = async (file: LibraryFileRecord) => {
-    // In a list, since a single part would be written as JSON.
+    // The part is sent in a list, since a single part would be written as JSON.
     const original = { fileName: 'original', ext: 'txt', contents: config.text }
     await host.file.saveFileData(file.path, [original], file.workspaceId)
     if (pieces.length) await host.file.copyFile(pieces, file, 'audios')
@@ -157,7 +157,8 @@ async function storeDocument(
   }
   try {
     await waitForOwnWorkspace()
-    const folder = workspaceStore.getFolder(textOf(config.outputFolderId)) // It may be gone by now.
+    // The folder may have been deleted since the task was created.
+    const folder = workspaceStore.getFolder(textOf(config.outputFolderId))
     const file = await dataStore.createFile({ path: audio }, folder?.folderId, { fileName, storeParts })
     if (!file) throw new CodedError('fileNotCreated', {})
     const result = { file_name: fileName, audioPath: file.path, isAbsPath: false }
@@ -175,12 +176,12 @@ async function whileRunning<T>(batchId: string, stop: () => Promise<unknown>, wo
   try {
     return await work()
   } finally {
-    // A retry may have begun meanwhile.
+    // A retry may have started in the meantime.
     if (running.get(batchId) === stop) running.delete(batchId)
   }
 }
 
-/** Of its own for each attempt: the worker of a cancelled one may still write. */
+/** Each attempt uses its own file name, since the worker of a cancelled attempt may still write. */
 const temporaryName = (id: string) => `${id}-${Date.now()}`
 
 export const paragraphsOf = ({ paragraphs }: Record<string, unknown>): Paragraph[] =>
@@ -190,7 +191,10 @@ export const paragraphsOf = ({ paragraphs }: Record<string, unknown>): Paragraph
     ttsSettings: isRecord(ttsSettings) ? ttsSettings : {},
   }))
 
-/** The audio of the first paragraphs, as a failed attempt has left it. Stored tasks come with copied libraries. */
+/**
+ * Returns the audio of the first paragraphs that a failed attempt has kept. Stored tasks can come with a copied library, so
+ * only files in our temporary folder are used.
+ */
 async function keptPieces(host: Sivu, { paragraphAudioFiles }: Record<string, unknown>): Promise<string[]> {
   const noted = Array.isArray(paragraphAudioFiles) ? paragraphAudioFiles.map(textOf) : []
   if (!noted.length) return []

@@ -1,4 +1,4 @@
-// Where the files of a task lie.
+// Finds out where the files and results of a task are.
 import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
@@ -20,10 +20,10 @@ export function outputPathOf(host: Sivu, file: TaskFile, kindFolder: string): st
   return host.getLocalPath([path, '..', kindFolder, /[^.]/.test(stem) ? stem : name])
 }
 
-/** The file as the host's plugin requests take it. */
+/** The file in the form that the host's requests to plugins need. */
 export const toPluginFile = (file: TaskFile) => ({ ...file, path: textOf(file.path) })
 
-/** A plugin may report success without having written anything. */
+/** Throws if a result file is missing, since a plugin may report success without having written anything. */
 export async function requireOutputs(
   host: Sivu,
   { workspaceId }: TaskFile,

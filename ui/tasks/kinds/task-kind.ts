@@ -5,7 +5,7 @@ import type { OpenRecord } from '../../common/types'
 import type { DataStore, TranslatesStore, WorkspaceStore } from '../../library'
 import type { PluginStore } from '../../plugins'
 
-/** What the kinds of tasks work with. */
+/** The stores and the host, for the code that runs tasks. */
 export interface TaskServices {
   host: Sivu
   pluginStore: PluginStore
@@ -21,40 +21,40 @@ export interface TaskAttempt {
   readonly task: Readonly<FileTaskState>
   /** Aborted by a cancel. Check it after every wait. */
   readonly signal: AbortSignal
-  /** Changes and announces the task. Does nothing after a cancel. */
+  /** Changes the task and announces it to listeners. Does nothing after a cancel. */
   update(changes: TaskChanges, options?: { save?: boolean }): void
-  /** Await it before changing a list: the user may have gone to another workspace. Throws after a cancel. */
+  /** Await it before changing a list, since the user may have switched to another workspace. Throws after a cancel. */
   waitForOwnWorkspace(): Promise<void>
 }
 
 export interface CancelOptions {
   silent?: boolean
-  /** The task was stored as unfinished; its work may have ended since. */
+  /** The task was stored as unfinished. Its work may have ended since then. */
   isRestored?: boolean
-  /** A worker that doesn't stop now goes on to its end, so the user must hear of a failure. */
+  /** A worker that ignores this cancel runs to its end, so the user must be told if it fails. */
   isLastTry?: boolean
 }
 
 export interface TaskKind {
   label: TextPair
   maxConcurrency: number
-  /** Lies beside a file from outside the library, and holds a folder for each such file. */
+  /** The name of a folder beside a file from outside the library. It gets a subfolder with the results of each such file. */
   outputFolder: string
-  /** Resolves when the result is stored. A failure is thrown with the message that the user reads. */
+  /** Resolves when the result is stored. Rejects with an error whose message the user reads. */
   run(attempt: TaskAttempt, services: TaskServices): Promise<void>
-  /** `run` only starts the work, and a push of the host ends the task. */
+  /** True if `run` only starts the work, and a push of the host ends the task. */
   endsByPush?: boolean
   /** Tells the worker to stop. */
   cancel?(task: FileTaskState, services: TaskServices, options: CancelOptions): Promise<unknown>
-  /** Deletes what a failed attempt has kept for a retry, when the task is deleted. */
+  /** Called when the task is deleted. Deletes what a failed attempt has kept for a retry. */
   discard?(task: FileTaskState, services: TaskServices): Promise<unknown>
-  /** What a progress report of the worker means for the task. */
+  /** Returns the changes of the task that follow from a worker's progress report. */
   readProgress?(report: OpenRecord): TaskChanges
-  /** What a card says while the task runs, by `parseType`. */
+  /** The texts that a card shows while the task runs, by `parseType`. */
   stages?: Record<number, TextPair>
-  /** Options that change when the user retries a task that did not finish. */
+  /** Options that replace the stored ones when the user retries a task that did not finish. */
   retryConfig?: OpenRecord
 }
 
-/** 0 for everything that is no number. Some workers report numbers as text. */
+/** Reads a number, which some workers send as text. Returns 0 for anything else. */
 export const numberOf = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0)

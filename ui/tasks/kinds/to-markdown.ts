@@ -25,7 +25,7 @@ export const toMarkdown: TaskKind = {
     await requireOutputs(host, file, [data.mdPath], data.isAbsPath)
     if (isLibraryDocument(file)) {
       await waitForOwnWorkspace()
-      // The record of a document in the trash cannot take the result.
+      // A document in the trash has no record that could take the result.
       if (!dataStore.getFileData(fileId)) throw new CodedError('documentMissing', {})
       await dataStore.updateFileData({ parseData: data }, fileId)
     }

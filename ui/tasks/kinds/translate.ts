@@ -10,7 +10,7 @@ export const translate: TaskKind = {
   label: ['sivu321', '翻译'],
   maxConcurrency: 2,
   outputFolder: 'sivu_pdf_translate',
-  retryConfig: { forceRetranslate: false }, // what the failed run has paid for is used
+  retryConfig: { forceRetranslate: false }, // A retry uses the translations that the failed run has already paid for.
 
   async run({ task: { batchId, config, fileData }, signal, update }, { host, translatesStore }) {
     const translatePlugin = textOf(config.translatePlugin)

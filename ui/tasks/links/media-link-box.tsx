@@ -10,7 +10,7 @@ import css from './media-link-box.module.css'
 
 const DOWNLOADER_ID = 'Ytdlp'
 
-/** Turns links to videos and podcasts into download tasks. */
+/** Creates download tasks from links to videos and podcasts. */
 export const MediaLinkBox = observer(function MediaLinkBox() {
   const t = useText()
   const { pluginStore } = useStores()
@@ -29,7 +29,7 @@ export const MediaLinkBox = observer(function MediaLinkBox() {
     return toast.success(t('sivu112', '批量任务创建成功'))
   }
 
-  // Until the plugins are known, "Install" would show for a moment at every start.
+  // While the plugins are loading, "Install" would flash at every start.
   const isMissing = pluginStore.arePluginsLoaded && !pluginStore.mainConfig.has(DOWNLOADER_ID)
   return (
     <div>

@@ -11,12 +11,12 @@ import type { TaskSelection } from './task-selection'
 
 interface BatchButtonsProps {
   selection: TaskSelection
-  /** Those of the tab that is shown. */
+  /** The tasks of the tab that is shown. */
   tasks: FileTaskState[]
   canCancel: boolean
 }
 
-/** What is done to all selected tasks. */
+/** The buttons that act on all selected tasks. */
 export const BatchButtons = observer(function BatchButtons({
   selection,
   tasks,
@@ -27,7 +27,7 @@ export const BatchButtons = observer(function BatchButtons({
   const [isBusy, setBusy] = useState(false)
   const selected = [...selection.batchIds].flatMap((batchId) => pluginStore.getFileTaskState(batchId) ?? [])
   const active = selected.filter(isTaskActive)
-  // The summary tells of all of them.
+  // One summary for all tasks replaces the notice for each of them.
   const cancel = (batchId: string) => pluginStore.cancelFileTask(batchId, { silent: true })
 
   async function runBatchTaskAction(
@@ -36,7 +36,7 @@ export const BatchButtons = observer(function BatchButtons({
     run: (batchId: string) => unknown,
   ) {
     setBusy(true)
-    // All at once: while one cancel was awaited, the next task of the selection would take its slot and start.
+    // All tasks are cancelled together. If each cancel were awaited, the next selected task would start in the free slot.
     const outcomes = await Promise.allSettled(
       runInAction(() => targets.map(async ({ batchId }) => run(batchId))),
     )

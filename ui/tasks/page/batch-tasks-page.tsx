@@ -23,7 +23,7 @@ const TABS: { name: TaskTab; text: TextPair; hint: TextPair }[] = [
   { name: 'failed', text: ['sivu143', '失败'], hint: ['sivu338', '失败的任务'] },
 ]
 
-/** Reads no progress, so that a report redraws only its own card. */
+/** The page with all tasks. It doesn't read their progress, so that a progress report redraws only one card. */
 export const BatchTasksPage = observer(function BatchTasksPage() {
   const t = useText()
   const { pluginStore, settingStore } = useStores()
@@ -36,7 +36,7 @@ export const BatchTasksPage = observer(function BatchTasksPage() {
   )
   const [tab, setTab] = useState<TaskTab>('processing')
   const [kind, setKind] = useState(ALL_KINDS)
-  /** Only in batch mode. */
+  /** Set only in batch mode. */
   const [selection, setSelection] = useState<TaskSelection>()
   const lists = groupByTab(
     pluginStore.getAllFileTaskStates().filter(({ taskType }) => kind === ALL_KINDS || taskType === kind),
@@ -92,7 +92,7 @@ interface TaskCardsProps {
 
 function TaskCards({ tasks, names, emptyHint, selection }: TaskCardsProps) {
   const t = useText()
-  // A large batch replaces every card in sight; deferred, they are drawn in slices.
+  // A large batch replaces every visible card. As a deferred update they are drawn without blocking the window.
   const shown = useDeferredValue(tasks)
   return (
     <>

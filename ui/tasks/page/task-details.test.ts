@@ -37,7 +37,7 @@ test.each([
 
 test.each([
   ['de', 'German'],
-  ['auto', 'auto'], // what a plugin may report instead of a code
+  ['auto', 'auto'], // A plugin may report this instead of a language.
 ])('a transcription that reports the language "%s" shows %s', (language, name) => {
   const result = { language }
   const task = { fileData: {}, createdAt: 0, config: {}, result } as unknown as FileTaskState

@@ -10,7 +10,7 @@ import { languageLabel } from '../../common/translation-languages'
 import type { OpenRecord } from '../../common/types'
 import { paragraphsOf } from '../kinds/speech'
 
-/** What a card says below the name. `names` are those of plugins and services, by their ids. */
+/** The details that a card shows below the task's name. `names` holds the names of plugins and services by their ids. */
 export function detailsOf(
   { fileData: { size }, createdAt, config, result }: FileTaskState,
   names: ReadonlyMap<string, string>,
@@ -31,7 +31,7 @@ export function detailsOf(
   ].filter((detail): detail is string => Boolean(detail))
 }
 
-/** The stored name is in the language in which the task was made, so it only stands in for plugins that are gone. */
+/** The stored name is in the language in which the task was created, so it is used only for plugins that are gone. */
 function pluginNameOf(config: OpenRecord, names: ReadonlyMap<string, string>, t: LookUp): string {
   const [name, ...others] = uniq(speakersOf(config).map(({ pluginId }) => names.get(textOf(pluginId))))
   if (others.length) return t('sivu1272', '多角色配音')
@@ -43,13 +43,13 @@ const voiceNameOf = (config: OpenRecord, t: LookUp): string =>
     ? t('sivu1273', '多声音')
     : textOf(config.voiceName)
 
-/** The settings of each spoken paragraph, or the only ones. */
+/** Returns the voice settings of each paragraph, or those of the whole text. */
 function speakersOf(config: OpenRecord): OpenRecord[] {
   const paragraphs = paragraphsOf(config)
   return paragraphs.length ? paragraphs.map(({ ttsSettings }) => ttsSettings) : [config]
 }
 
-/** Speech recognition knows more languages than the interface has names for. */
+/** Speech recognition knows more languages than the translation list, so the name comes from the browser. */
 function spokenLanguageOf(result: OpenRecord | undefined): string {
   const code = textOf(result?.language)
   return code && languageName(code, toInterfaceLanguage(currentLanguage()))

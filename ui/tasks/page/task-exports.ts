@@ -1,4 +1,4 @@
-// Saves what a completed task has made wherever the user wants it.
+// Saves the results of completed tasks at a place that the user chooses.
 import { textOf } from '../../../base/values'
 import type { ExportResult } from '../../../bridge/records'
 import { host } from '../../common/host'
@@ -24,7 +24,7 @@ export const exportsOf = (task: FileTaskState) =>
 async function exportPdf({ result, fileId, fileData }: FileTaskState, mode: 'dual' | 'single') {
   const path = textOf(result?.[mode])
   if (!path) throw new Error(storeMessage('sivu13', '文件不存在'))
-  // Files in the library are named by their document's id.
+  // Files in the library are named after their document's id.
   const name = path.replace(/^.*[\\/]/, '').replace(fileId, () => fileData.name)
   return host.exportFileDialog(path, fileData, name)
 }
@@ -38,7 +38,7 @@ async function exportMarkdown({ result, fileData }: FileTaskState) {
     markdown,
     fileName: workspaceFileExportBaseName(fileData),
     usedImages,
-    // Without names the host packs the whole folder, and a stored task may name any.
+    // Without image names the host would pack the whole folder, and a stored task could name any folder.
     imageDirectory: usedImages.length ? textOf(result?.imagePath) : undefined,
     workspaceId: fileData.workspaceId,
   })

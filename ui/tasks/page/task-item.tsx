@@ -26,9 +26,9 @@ const STATUSES: Record<TaskStatus, { text: TextPair; color: string }> = {
 
 interface TaskItemProps {
   task: FileTaskState
-  /** Those of plugins and services, by their ids. */
+  /** The names of plugins and services, by their ids. */
   names: ReadonlyMap<string, string>
-  /** Only in batch mode. */
+  /** Set only in batch mode. */
   selection?: TaskSelection
 }
 

@@ -8,7 +8,7 @@ import { useText } from '../../common/texts'
 import { taskKinds } from '../kinds'
 import css from './task-queue-stats-popover.module.css'
 
-/** The other kinds count only in the total. */
+/** The kinds with a row of their own. The others are included only in the total. */
 const LISTED_KINDS: TaskType[] = ['translate', 'toMd', 'tts', 'ocr', 'summary']
 
 export function TaskQueueStatsPopover() {

@@ -1,9 +1,9 @@
 import { makeAutoObservable, observable } from 'mobx'
 
-/** The tasks that are ticked in batch mode, on whichever tab. */
+/** The tasks that are ticked in batch mode, across all tabs. */
 export class TaskSelection {
   readonly batchIds = observable.set<string>()
-  /** "Select all" was pressed last. */
+  /** True after "Select all", until the selection is cleared. */
   isAll = false
 
   constructor() {

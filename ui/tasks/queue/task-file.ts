@@ -11,7 +11,7 @@ const NAME = 'batchTasks'
 export type StoredTasks = ReadonlyMap<string, FileTaskState>
 
 const optionalText = z.catch(z.optional(z.string()), undefined)
-/** Older versions wrote "download_canceled" for a cancelled model. */
+/** Older versions stored "download_canceled" for a cancelled model download. */
 const errorMessage = z.catch(
   z.optional(
     z.pipe(
@@ -46,7 +46,10 @@ const storedPair = z.tuple([
   }),
 ])
 
-/** What cannot be used is put aside in a copy, and the rest is returned. */
+/**
+ * Loads the stored tasks. If some entries are damaged, the whole list is copied to another file and only the rest is
+ * kept.
+ */
 export async function loadTasks(host: Sivu): Promise<StoredTasks> {
   const stored = (await readRootPart(host, NAME)) ?? []
   const pairs: unknown[] = isRecord(stored) ? Object.entries(stored) : [stored].flat()

@@ -1,5 +1,5 @@
-// The tasks of the workspace that is shown, and their saving. A task of another workspace may end meanwhile: its record
-// is kept here until that workspace is shown again.
+// Holds the tasks of the current workspace and saves them. A task of another workspace can end in the meantime: its record is
+// kept here until that workspace is shown again.
 import { observable, runInAction } from 'mobx'
 import type { Sivu } from '../../common/host'
 import { type FileTaskState, isTaskActive } from '../../common/task-types'
@@ -7,17 +7,17 @@ import type { WorkspaceList, WorkspaceSession } from '../../library'
 import { loadTasks, type StoredTasks, saveTasks } from './task-file'
 import { CANCELLED_RESULT, createTask } from './task-records'
 
-/** By `batchId`; undefined stands for a deleted task. */
+/** Changed tasks by `batchId`. Undefined stands for a deleted task. */
 type Changes = Map<string, FileTaskState | undefined>
 
 export class TaskList {
   readonly shown = observable.map<string, FileTaskState>([], { deep: false })
-  /** Whose tasks are shown. */
+  /** The workspace whose tasks are shown. */
   workspaceId = ''
 
   readonly #session: WorkspaceSession
   readonly #stored: WorkspaceList<StoredTasks>
-  /** By workspace: changes that the session has not been given yet. */
+  /** Changes that have not been passed to the session yet, by workspace. */
   readonly #unsaved = new Map<string, Changes>()
   readonly #restoredWorkspaces = new Set<string>()
   #isFlushScheduled = false
@@ -42,15 +42,15 @@ export class TaskList {
     this.#noteChange(this.workspaceId, batchId, undefined)
   }
 
-  /** Changes that come together are one write. */
+  /** Schedules a save. Changes that come together are written once. */
   save(task: FileTaskState, workspaceId = this.workspaceId) {
     this.#noteChange(workspaceId, task.batchId, task)
   }
 
   /**
-   * Shows the list that the session has just loaded, and in it the `live` tasks, which this window has queued or runs.
-   * Returns the others that were stored as unfinished: they now stand as cancelled. Unfinished tasks that
-   * appear after the first load run on another computer that works in the same library.
+   * Shows the list that the session has just loaded, together with the `live` tasks, which this window has queued or runs.
+   * Other tasks that were stored as unfinished are marked as cancelled and returned. Unfinished tasks that appear after the
+   * first load run on another computer that works in the same library.
    */
   restore(workspaceId: string, live: FileTaskState[]): FileTaskState[] {
     const own: Changes = new Map(this.#unsaved.get(workspaceId))
@@ -90,7 +90,7 @@ export class TaskList {
     if (!changes || !this.#stored.isOpen) return
     this.#unsaved.delete(this.workspaceId)
     const copies: Changes = new Map([...changes].map(([batchId, task]) => [batchId, task && { ...task }]))
-    // The session tells of a failure, and tries again.
+    // The session reports a failure and tries again.
     void this.#session.change(this.#stored, (tasks) => applyChanges(new Map(tasks), copies))
   }
 }

@@ -1,9 +1,9 @@
-// Makes, changes and announces the records of tasks.
+// Functions that create, change and announce the records of tasks.
 import { observable, runInAction } from 'mobx'
 import { customEvents, eventBus } from '../../common/events'
 import type { FileTaskState, TaskStatusChange } from '../../common/task-types'
 
-/** The key of "Cancelled", so that the word follows the language. */
+/** The message is the key of the text "Cancelled", so that it follows the interface language. */
 export const CANCELLED_RESULT = { errorCode: 'canceled', errorMessage: 'sivu1193' }
 
 export type TaskDraft = Pick<FileTaskState, 'batchId' | 'taskType' | 'fileData' | 'config'> &

@@ -1,5 +1,5 @@
-// Runs tasks from the queue to their end. Each attempt is a run of its own, and only the newest run of a task may change
-// its record: the worker of a cancelled one can answer long after the retry has begun.
+// Runs tasks from the queue to their end. Each attempt is a run of its own, and only the newest run of a task may change its
+// record, since the worker of a cancelled run can answer long after a retry has started.
 import { delay } from 'es-toolkit'
 import { when } from 'mobx'
 import { toSentError } from '../../../base/errors/coded-error'
@@ -11,17 +11,17 @@ import type { TaskList } from './task-list'
 import { announceTask, CANCELLED_RESULT, changeTask } from './task-records'
 import { TaskScheduler } from './task-scheduler'
 
-/** A worker that ignores its cancel must not hold up the retry for ever. */
+/** How long a retry waits for a worker that ignores its cancel. */
 const MAX_OLD_RUN_WAIT_MS = 5000
 
-/** A cancel that comes while the host still loads the plugin finds no job, so it is repeated until the worker ends. */
+/** A cancel is repeated until the worker ends, since the host finds no job to cancel while it still loads the plugin. */
 const CANCEL_REPEAT_DELAYS_MS = [200, 300, 500, 1000, 2000, 4000, 8000]
 
 export interface TaskRun {
   readonly task: FileTaskState
   readonly workspaceId: string
   readonly stop: AbortController
-  /** Set once the worker has been asked; never rejects. */
+  /** Set once the worker has been started. Never rejects. */
   work?: Promise<void>
 }
 
@@ -29,11 +29,11 @@ export class TaskRunner {
   readonly #services: TaskServices
   readonly #list: TaskList
   readonly #scheduler = new TaskScheduler<TaskRun>((run) => void this.#execute(run))
-  /** Those that wait or work, in whichever workspace. */
+  /** The runs that are waiting or working, in all workspaces. */
   readonly #runs = new Map<FileTaskState, TaskRun>()
-  /** By `batchId`: the runs to which reports of workers belong. */
+  /** The runs whose workers are active, by `batchId`. Progress reports belong to them. */
   readonly #working = new Map<string, TaskRun>()
-  /** By `batchId`: resolves when the worker of a cancelled run has ended. */
+  /** Promises that resolve when the worker of a cancelled run has ended, by `batchId`. */
   readonly #stopping = new Map<string, Promise<unknown>>()
 
   constructor(services: TaskServices, list: TaskList) {
@@ -61,7 +61,7 @@ export class TaskRunner {
     this.#scheduler.enqueue(run)
   }
 
-  /** For work that was started without a task. It takes no slot. */
+  /** Adds a run for work that was started without a task. It takes no slot of the queue. */
   adopt(task: FileTaskState): TaskRun {
     const run = this.#addRun(task)
     run.work = Promise.resolve()
@@ -84,7 +84,7 @@ export class TaskRunner {
     this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, errorMessage, reason } })
   }
 
-  /** For work that was cancelled elsewhere. */
+  /** Ends a task whose work was cancelled elsewhere. */
   endCancelled(task: FileTaskState) {
     this.#end(task, { status: 'failed', progress: 0, result: { ...task.result, ...CANCELLED_RESULT } })
   }
@@ -92,13 +92,13 @@ export class TaskRunner {
   async cancel(task: FileTaskState, options: CancelOptions = {}) {
     const run = this.#runs.get(task)
     run?.stop.abort()
-    // Before the announcement, on which a listener may retry.
+    // The cancel is sent before the task is announced as cancelled, since a listener may then start a retry.
     const stopped = run?.work && this.stopWorker(task, options, run.work)
     this.endCancelled(task)
     await stopped
   }
 
-  /** Also for a job that an earlier load of the window has started. Never rejects. */
+  /** Also stops jobs that were started before the window was reloaded. Never rejects. */
   async stopWorker(task: FileTaskState, options: CancelOptions, work?: Promise<void>) {
     const { batchId } = task
     const cancelled = this.#cancelWorker(task, options)
@@ -121,7 +121,7 @@ export class TaskRunner {
   async #repeatCancel(task: FileTaskState, ended: Promise<unknown>) {
     for (const [index, delayMs] of CANCEL_REPEAT_DELAYS_MS.entries()) {
       await Promise.race([ended, delay(delayMs)])
-      // A retry works under the same id.
+      // A retry has the same id, and must not be cancelled.
       if (this.#stopping.get(task.batchId) !== ended || this.#working.has(task.batchId)) return
       const isLastTry = index === CANCEL_REPEAT_DELAYS_MS.length - 1
       await this.#cancelWorker(task, { silent: true, isLastTry })
@@ -182,7 +182,7 @@ export class TaskRunner {
       dataStore.areFilesOpen && workspaceStore.curWorkspace?.workspaceId === run.workspaceId
     signal.throwIfAborted()
     if (isShown()) return
-    this.#release(run) // the user may stay away for long, and has tasks there too
+    this.#release(run) // The user may stay in the other workspace for long, and its tasks need the slot.
     await when(isShown, { signal })
   }
 
@@ -201,7 +201,7 @@ export class TaskRunner {
     if (this.#working.get(run.task.batchId) === run) this.#working.delete(run.task.batchId)
   }
 
-  /** A copied library has the same ids, so screens hear only of the workspace that they show. */
+  /** Announces only tasks of the current workspace, since a copied library has tasks with the same ids. */
   #announce({ task, workspaceId }: Pick<TaskRun, 'task' | 'workspaceId'>) {
     if (workspaceId === this.#list.workspaceId) announceTask(task)
   }

@@ -1,4 +1,4 @@
-// A first-in-first-out queue for each kind of task, served on a tick that runs only while there is work.
+// A first-in-first-out queue for each kind of task. Its timer runs only while there are tasks.
 import { observable, runInAction } from 'mobx'
 import type { FileTaskState, TaskQueueStats } from '../../common/task-types'
 import { kindOf, taskKinds } from '../kinds'
@@ -22,7 +22,7 @@ export class TaskScheduler<Job extends { task: FileTaskState }> {
     this.#tick()
   }
 
-  /** Takes the job out of its queue, or frees its slot for the next tick. */
+  /** Removes the job from its queue, or frees its slot for the next tick. */
   release(job: Job) {
     runInAction(() => {
       this.#waiting.delete(job)
@@ -52,7 +52,10 @@ export class TaskScheduler<Job extends { task: FileTaskState }> {
     this.#timer = undefined
   }
 
-  /** Two workspaces may have a task of the same key, and the host tells jobs apart by it. */
+  /**
+   * Two workspaces can have tasks with the same key. They must not run together, since the host identifies jobs by the
+   * key.
+   */
   #canStart({ task }: Job): boolean {
     if (count(this.#processing, task.taskType) >= kindOf(task).maxConcurrency) return false
     return ![...this.#processing].some((other) => other.task.batchId === task.batchId)

@@ -42,7 +42,7 @@ async function setUp({ stored, more = {} }: { stored?: unknown; more?: Answers }
     installed: [installed('PDF2MD')],
     list: [listed('New')],
   })
-  /** The answers of workers, in the order in which they were asked. */
+  /** Functions that answer for the workers, in the order in which the workers were started. */
   const workers: ((reply: unknown) => void)[] = []
   const work = () => new Promise<never>((resolve) => workers.push(resolve as (reply: unknown) => void))
   const answers: Answers = {
@@ -137,10 +137,10 @@ describe('the queue', () => {
     const id = idOf('a')
     translate('a')
     await store.cancelFileTask(id)
-    const heard = vi.fn()
-    onTestFinished(eventBus.on(customEvents.taskStatusChange, heard))
+    const listener = vi.fn()
+    onTestFinished(eventBus.on(customEvents.taskStatusChange, listener))
     notify('plugin:translate:progress', { signalId: id, percentage: 50 })
-    expect(heard).not.toHaveBeenCalled()
+    expect(listener).not.toHaveBeenCalled()
     expect(task(id)).toMatchObject({ ...CANCELLED, progress: 0 })
 
     store.retryFileTask(id)
@@ -150,7 +150,7 @@ describe('the queue', () => {
     await settle(100)
     expect(calls('plugin.pluginTranslate')[1]?.[1]).toMatchObject({ forceRetranslate: false })
     const cancelCount = calls('plugin.stopTranslate').length
-    expect(cancelCount).toBeGreaterThan(1) // the first may have come before the job began
+    expect(cancelCount).toBeGreaterThan(1) // The first one may have come before the job had begun.
     await settle(20_000)
     expect(calls('plugin.stopTranslate')).toHaveLength(cancelCount)
     await answer(0, translated)
@@ -274,7 +274,7 @@ describe('links, models and plugins', () => {
     expect(task('broken')).toMatchObject({ status: 'failed', result: { errorMessage: 'The site refused' } })
   })
 
-  test('a transcription that its plugin never stops is told of once', async () => {
+  test('a transcription that its plugin never stops is reported once', async () => {
     const { store, dataStore } = await setUp({
       more: {
         'file.getTempDir': () => '/temp',
@@ -296,7 +296,7 @@ describe('links, models and plugins', () => {
     expect(failure.mock.calls).toEqual([['Failed to cancel transcription', { message: 'No such method' }]])
   })
 
-  test('a model keeps its slot until the host tells its end, and an early cancel is sent later', async () => {
+  test('a model keeps its slot until the host reports its end, and an early cancel is sent later', async () => {
     const { store, answer, notify, calls, task } = await setUp()
     const model = { value: 'base.bin', downloadLink: 'http://localhost/base.bin' }
     await store.cancelFileTask(store.createModelTask(model))

@@ -1,4 +1,4 @@
-// What screens and the host's pushes do to background tasks. They reach it through `pluginStore`.
+// The operations on background tasks, for screens and for the host's pushes. Other areas call them through `pluginStore`.
 import { reaction, runInAction } from 'mobx'
 import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
@@ -25,7 +25,7 @@ import { TaskList } from './task-list'
 import { announceTask, changeTask, createTask, type TaskDraft } from './task-records'
 import { type TaskRun, TaskRunner } from './task-runner'
 
-/** What a finished run has left on its record. */
+/** Clears what a finished run has left on the record of its task. */
 const RESET: Partial<FileTaskState> = {
   status: 'pending',
   progress: 0,
@@ -40,11 +40,11 @@ export class TaskStore implements BackgroundTasks {
   readonly #services: TaskServices
   readonly #list: TaskList
   readonly #runner: TaskRunner
-  /** Late reports of a download whose task was deleted must not make a new one. */
+  /** The ids of deleted tasks. Late reports of their downloads must not create a new task. */
   readonly #deletedIds = new Set<string>()
-  /** Runs that follow a download which was started without a task. */
+  /** Runs for downloads that were started without a task. */
   readonly #adopted = new WeakSet<TaskRun>()
-  /** Of running transcriptions. */
+  /** The segments of running transcriptions. */
   readonly #liveSegments = new WeakMap<TaskRun, LiveSegments>()
 
   constructor(services: TaskServices, session: WorkspaceSession) {
@@ -103,7 +103,7 @@ export class TaskStore implements BackgroundTasks {
     const task = this.fileTaskStates.get(batchId)
     if (!task) return
     const kind = kindOf(task)
-    // The stored record of a document may come from a copy of this library.
+    // Another copy of this library may have stored the task, so the document's current record is preferred.
     const fileData = this.#services.dataStore.getFileData(task.fileId) ?? task.fileData
     const outputPath =
       textOf(task.config.outputPath) || outputPathOf(this.#services.host, fileData, kind.outputFolder)
@@ -146,7 +146,7 @@ export class TaskStore implements BackgroundTasks {
     else this.#runner.complete(run.task)
   }
 
-  /** Costs no write of the task list, however many segments come. */
+  /** Passes segments on without saving the task, since there can be many. */
   addWhisperSegment({ batchId, segment, progress }: WhisperSegmentMessage) {
     const run = this.#runner.findWorking(batchId, 'transcript')
     if (!run) return
@@ -163,7 +163,7 @@ export class TaskStore implements BackgroundTasks {
   }
 
   completeModelDownload({ modelValue }: Notifications['model-download:completed']) {
-    // A plugin's own screen may have fetched the model of a task that had failed.
+    // A plugin's own screen may have downloaded the model of a task that had failed.
     const task =
       this.#runner.findWorking(modelValue, 'modelDownload')?.task ?? this.fileTaskStates.get(modelValue)
     if (task?.taskType !== 'modelDownload') return
@@ -200,14 +200,14 @@ export class TaskStore implements BackgroundTasks {
     return earlier?.batchId ?? `transcript-${fileId}-${generatepid()}`
   }
 
-  /** A task whose result becomes a new document. */
+  /** Starts a task whose result becomes a new document. */
   #startMediaTask(taskType: TaskType, name: string, options: OpenRecord): string {
     const batchId = generatepid()
     const config = { ...options, signalId: batchId }
     return this.#start({ batchId, taskType, fileData: { classify: 'media', name }, config })
   }
 
-  /** Queues a new task, or a finished one of that key again. One that waits or runs is left alone. */
+  /** Queues a new task, or a finished one with the same key again. A task that is waiting or running is left alone. */
   #start(draft: TaskDraft): string {
     const existing = this.fileTaskStates.get(draft.batchId)
     if (existing && isTaskActive(existing)) return draft.batchId
@@ -220,7 +220,7 @@ export class TaskStore implements BackgroundTasks {
     return draft.batchId
   }
 
-  /** A plugin or a tool may download a video by itself; the user sees that among the tasks too. */
+  /** Creates a task for a video that a plugin or a tool downloads by itself, so that the user sees it in the list. */
   #adoptDownload(batchId: string, report: OpenRecord): TaskRun | undefined {
     const isKnown =
       this.fileTaskStates.has(batchId) ||
@@ -242,10 +242,13 @@ export class TaskStore implements BackgroundTasks {
     return run
   }
 
-  /** The screen of a speech plugin fetches models by itself, and may be closed long before they are there. */
+  /**
+   * Creates a task for a model that a plugin's own screen downloads, since the screen may be closed before the download
+   * ends.
+   */
   #adoptModelDownload(batchId: string, { taskId, downloadLink }: OpenRecord): TaskRun | undefined {
     const existing = this.fileTaskStates.get(batchId)
-    // Late reports of a download that was cancelled here.
+    // These are late reports of a download that was cancelled or deleted here.
     if (this.#deletedIds.has(batchId) || (existing && existing.taskId === taskId)) return undefined
     const draft: TaskDraft = {
       batchId,
@@ -268,10 +271,10 @@ export class TaskStore implements BackgroundTasks {
     const { runs } = this.#runner
     const live = runs.filter((run) => run.workspaceId === workspaceId).map(({ task }) => task)
     const liveIds = new Set(runs.map(({ task }) => task.batchId))
-    // After a reload of the window the host still works on these.
+    // After a reload of the window, the host still works on these tasks.
     for (const task of this.#list.restore(workspaceId, live))
       if (!liveIds.has(task.batchId)) void this.#runner.stopWorker(task, { silent: true, isRestored: true })
-    // The host would put the files of a workspace that is gone into the current one.
+    // The host would store the results of a deleted workspace in the current one.
     const orphans = runs.filter((run) => !workspaceStore.getWorkspaceFromId(run.workspaceId))
     this.#cancelAll(orphans.map(({ task }) => task))
   }
@@ -291,7 +294,7 @@ export class TaskStore implements BackgroundTasks {
         const [had, has] = [documentIds(before), documentIds(now)]
         this.#cancelAll(tasks.filter(({ fileId }) => had.has(fileId) && !has.has(fileId)))
       },
-      // A document on its way to the trash is in neither list for a moment.
+      // On its way to the trash, a document is in neither list for a moment.
       { scheduler: (run) => queueMicrotask(run) },
     )
   }
@@ -307,12 +310,12 @@ export class TaskStore implements BackgroundTasks {
   }
 }
 
-/** The name of a download until its title is known. */
+/** Returns the name that a download has until its title is known. */
 const withoutScheme = (url: string) => url.replace(/^https?:\/\/(www\.)?/, '')
 
 const untitled = () => storeMessage('sivu106', '未命名')
 
-/** Of the documents in the library and in its trash, where a folder's entry holds those that were in it. */
+/** Returns the ids of all documents in the library and its trash, including those inside deleted folders. */
 function documentIds({ files, trash }: { files: LibraryFileRecord[]; trash: TrashEntry[] }): Set<string> {
   const records = [...files, ...trash.flatMap((entry) => entry.files ?? [])]
   return new Set([...records.map(({ fileId }) => fileId), ...trash.map(({ id }) => id)])

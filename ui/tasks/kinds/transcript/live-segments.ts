@@ -1,13 +1,13 @@
 import { textOfSegment, timesOf } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
 
-/** What a running transcription has recognised so far. The list grows in place. */
+/** The segments that a running transcription has recognised so far. The list is changed in place. */
 export class LiveSegments {
   readonly list: unknown[] = []
-  /** By their times: a plugin may correct what it has sent. */
+  /** The position of each segment by its times, since a plugin may send a segment again with a corrected text. */
   readonly #indexes = new Map<string, number>()
 
-  /** Takes one segment, or a whole list in place of the present one. */
+  /** Adds one segment, or replaces all of them by a whole list. */
   add(incoming: unknown) {
     if (!Array.isArray(incoming)) return this.#addOne(incoming)
     this.list.length = 0

@@ -2,7 +2,7 @@ import { sanitizeOutputFileName } from '../../../common/file-names'
 
 const reserved = new Set<string>()
 
-/** A name for the plugin's files that no other running transcription uses in this folder. */
+/** Reserves a name for the plugin's files that no other running transcription uses in this folder. */
 export function reserveOutputName(folder: string, title: string): { name: string; release(): void } {
   const base = sanitizeOutputFileName(title.replace(/(?<=.)\.[^.]*$/, '')) || 'transcript'
   const keyOf = (name: string) => `${folder}/${name.toLowerCase()}`

@@ -8,10 +8,10 @@ import { toPluginFile } from '../task-files'
 import type { TaskServices } from '../task-kind'
 
 const PART = 'transcriptInfo'
-/** Belong to the cues that they were made from. */
+/** Parts that were made from the cues of the old transcript. */
 const DEPENDENT_PARTS = ['transcriptInfo.original', 'translates.original', 'mediaSubtitleArticleTranslates']
 
-/** Puts the transcript beside its recording. What was made from other cues goes with them, in the same write. */
+/** Stores the transcript beside its recording. In the same write it empties whatever was made from different cues. */
 export async function storeTranscript(
   { host, translatesStore, workspaceStore }: TaskServices,
   file: TaskFile,
@@ -23,26 +23,26 @@ export async function storeTranscript(
   const parts: DataPart[] = [{ fileName: PART, contents: segments }]
   const [stored, translates] = await Promise.allSettled([
     host.file.readFileData(place.path, PART, place.workspaceId),
-    translatesStore.read(place), // a damaged one is put aside by that
+    translatesStore.read(place), // Reading also sets a damaged file aside.
   ])
   const isUnchanged =
     stored.status === 'fulfilled' &&
     isEqual(normalizeTranscriptList(stored.value[PART]), normalizeTranscriptList(segments))
   const isReplaced = !isUnchanged && (stored.status === 'rejected' || Boolean(stored.value[PART]))
-  // Emptied, not deleted: a sync brings deleted files back.
+  // The parts are emptied and not deleted, since a sync would restore deleted files.
   if (isReplaced) parts.push(...DEPENDENT_PARTS.map((fileName) => ({ fileName, contents: [] })))
   if (isReplaced || raw) parts.push({ fileName: `${PART}.raw`, contents: raw ?? [] })
   const kept = isUnchanged && translates.status === 'fulfilled' ? translates.value : new Map()
   await translatesStore.replace(place, kept, parts)
 
-  // A copy of the library has documents with the same ids.
+  // Another workspace can be a copy of this library, with documents of the same ids.
   if (workspaceStore.curWorkspace?.workspaceId !== place.workspaceId) return
   const fileId = textOf(file.fileId)
   eventBus.emit(customEvents.mediaTranscriptUpdated, { fileId, transcriptInfo: segments })
   eventBus.emit(customEvents.mediaSubtitleTranslatesUpdated, { fileId, translates: [...kept] })
 }
 
-/** The finest units that the plugin has heard, from which an AI service can cut the cues anew. */
+/** Reads the smallest units that the plugin has recognised, from which an AI service can form new cues. */
 async function readRawOutput(host: TaskServices['host'], paths: string[]): Promise<string | undefined> {
   const path = paths.find((one) => /\.raw\.json$/i.test(one))
   if (!path) return undefined

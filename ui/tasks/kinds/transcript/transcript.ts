@@ -16,10 +16,10 @@ import {
 import { reserveOutputName } from './output-name'
 import { storeTranscript } from './store-transcript'
 
-/** Plugins differ in the name of this method. */
+/** The method has different names in different plugins. They are tried in this order. */
 const CANCEL_METHODS = ['cancelProcess', 'cancelTranscript', 'cancel']
 
-/** Writes down what is said in a recording, with a speech recognition plugin. */
+/** Transcribes a recording with a speech recognition plugin. */
 export const transcript: TaskKind = {
   label: ['sivu325', '转写'],
   maxConcurrency: 2,
@@ -79,7 +79,7 @@ async function transcribe({ task, signal, update }: TaskAttempt, services: TaskS
   }
 }
 
-/** What is made for a file outside the library is temporary; in the library it stays beside the recording. */
+/** Converts the recording for the plugin. The result stays beside a recording of the library, and is temporary for others. */
 const convertToSound = (host: Sivu, file: TaskFile): Promise<string> =>
   isLibraryDocument(file)
     ? host.file.mediaToWav(toPluginFile(file))
@@ -114,14 +114,14 @@ const modelOf = ({ modelId, modelValue }: FileTaskState['config']) => textOf(mod
 const segmentsIn = ({ transcription, segments }: Record<string, unknown>): unknown[] =>
   [transcription, segments].find(Array.isArray) ?? []
 
-/** Plugins wrap their result differently. */
+/** The list of files can be at several places, since plugins wrap their results differently. */
 const generatedFilesIn = (result: Record<string, unknown>): string[] =>
   [result, result.result, result.data, result.payload]
     .filter(isRecord)
     .flatMap(({ generatedFiles }) => generatedFiles)
     .map(textOf)
 
-/** Throws when the plugin knows none of the methods, or has not begun yet. */
+/** Stops the plugin. Throws if it knows none of the methods or has not started the transcription yet. */
 async function stopPlugin(
   { batchId, config, fileId }: FileTaskState,
   { host }: TaskServices,
