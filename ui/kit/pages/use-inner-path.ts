@@ -25,3 +25,9 @@ export function useInnerPath(
     return () => onPathChange?.([])
   }, [label, onBack, onPathChange])
 }
+
+/**
+ * The `ref` of an inner view that takes the focus when it opens, since the element that had the focus is gone. The focus
+ * also scrolls the page back to its top. The element needs a `tabIndex`.
+ */
+export const focusInnerView = (view: HTMLElement | null) => view?.focus()

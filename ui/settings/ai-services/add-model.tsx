@@ -12,7 +12,7 @@ interface AddModelProps {
   onAdd(model: AgentServiceModel): void
 }
 
-/** A button, and the small form behind it, which is empty each time it opens. */
+/** A button that opens a small form for a new model. The form is empty each time it opens. */
 export function AddModel({ buttonRef, models, onAdd }: AddModelProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)
@@ -37,10 +37,10 @@ export function AddModel({ buttonRef, models, onAdd }: AddModelProps) {
     }
     onAdd(normalizeModel({ id: modelId, name: modelId, type: category, category, custom: true }))
     open(false)
-    // Saved it is with the service. Many are added one after another, and one notice is enough.
+    // The model is saved together with the service. If several are added in a row, one notice is enough.
     toast({ id: 'model-added', title: t('sivu1091', '模型已添加'), variant: 'success' })
   }
-  // Not a form: what it says would reach the service's form around it.
+  // This can't be a form element, since its submit event would also reach the form of the service around it.
   const addOnEnter = ({ key, nativeEvent }: KeyboardEvent) => {
     if (key === 'Enter' && !nativeEvent.isComposing) add()
   }

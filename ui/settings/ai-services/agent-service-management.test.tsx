@@ -2,6 +2,7 @@
 import { notifications } from '@mantine/notifications'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { CodedError } from '../../../base/errors/coded-error'
 import { type Answers, fakeHost } from '../../dev/fake-host'
 import { FakeServices } from '../../dev/fake-services'
 import '../../dev/test-dom'
@@ -58,7 +59,7 @@ const type = (name: string, value: string) =>
 const stored = () =>
   fake.asked.filter(([name]) => name === 'setting.changeSetting').map(([, , value]) => value)
 
-test('what was typed stays when the host has not saved it, and success is told only when it has', async () => {
+test('input stays when the host has not saved it, and success is reported only once it has', async () => {
   const services = new FakeServices()
   const { onPathChange } = await open(services)
   const updated = vi.fn()
@@ -153,12 +154,12 @@ test('retrieval settings are saved whole, once they can work', async () => {
   await screen.findByText('No usable Rerank service and model is currently available.')
   fireEvent.click(screen.getByLabelText('Rerank'))
 
-  // Another setting changes meanwhile; nothing of this one is lost.
+  // Another setting changes in the meantime. The unsaved changes here must stay.
   const ipcData = { language: 'en', tray: { enabled: true }, qaRetrieval: { embedding } }
   await act(() => stores.settingStore.handleMessage({ type: 'setting:change', ipcData }))
-  answers['setting.changeSetting'] = () => Promise.reject(new Error('the disk is full'))
+  answers['setting.changeSetting'] = () => Promise.reject(new CodedError('diskFull', {}))
   await press('Save')
-  await screen.findByText('the disk is full')
+  await screen.findByText("This computer's disk is full.")
   screen.getByText('There are unsaved changes')
 
   answers['setting.changeSetting'] = () => ({})

@@ -8,12 +8,12 @@ import { ServiceList } from './service-list'
 import { useRetrievalDraft } from './use-retrieval-draft'
 import { useServices } from './use-services'
 
-/** An editor without a service makes a new one. */
+/** The editor creates a new service if it gets none. */
 type View = { name: 'list' | 'retrieval' } | { name: 'editor'; service?: AgentService }
 
 const listView: View = { name: 'list' }
 
-/** The AI services that can be asked, and those among them that search documents. */
+/** The page that lists the AI services, with the editor of a service and the settings for document search. */
 export const AgentServiceManagement = observer(function AgentServiceManagement({
   initialView,
   agentServiceId,
@@ -54,7 +54,7 @@ export const AgentServiceManagement = observer(function AgentServiceManagement({
         services={services}
         isBusy={isBusy}
         onSave={async (record) => {
-          // Another view may have been opened meanwhile, and typed into.
+          // The user may have opened another view in the meantime and typed into it.
           if (await save(record, view.service)) setView((shown) => (shown === view ? listView : shown))
         }}
         onBack={showList}

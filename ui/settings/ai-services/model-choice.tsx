@@ -12,13 +12,13 @@ interface ModelChoiceProps {
   serviceLabel: string
   servicePlaceholder: string
   modelLabel: string
-  /** Each with the models that can be chosen. */
+  /** The services, each with the models that can be chosen. */
   services: AgentService[]
   choice: Choice
   onChange(choice: Choice): void
 }
 
-/** A service, and one of its models; another service comes with its first. */
+/** Chooses a service and one of its models. A change of the service selects its first model. */
 export function ModelChoice({ services, choice, onChange, ...labels }: ModelChoiceProps) {
   const modelsOf = (serviceId: string) => services.find(({ id }) => id === serviceId)?.models ?? []
   const models = modelsOf(choice.serviceId)

@@ -9,9 +9,9 @@ import { getModelCategoryLabel } from './service-records'
 
 interface ModelListProps {
   models: AgentServiceModel[]
-  /** Ollama says itself which models it has. */
+  /** True for Ollama, which reports by itself which models it has. */
   isReadOnly: boolean
-  /** Some services have hundreds of models. */
+  /** The list can be folded, since some services have hundreds of models. */
   isFolded: boolean
   onFold(isFolded: boolean): void
   problem?: string
@@ -56,7 +56,7 @@ function Models({ models, isReadOnly, addButton, onChange }: ModelsProps) {
   const t = useText()
   const remove = (removed: AgentServiceModel) => {
     onChange(models.filter(({ id }) => id !== removed.id))
-    addButton.current?.focus() // the button that had the focus is gone
+    addButton.current?.focus() // The button that had the focus has been removed.
   }
   return (
     <>

@@ -24,7 +24,7 @@ const noRerank: TextPair = ['sivu1983', '当前没有可用的 Rerank 服务与�
 
 const MAX_CANDIDATES = 20
 
-/** How passages of documents are found for a question. */
+/** The settings for finding the passages of documents that belong to a question. */
 export function RetrievalSettings({ services, isLoading, retrieval, ...props }: RetrievalSettingsProps) {
   const t = useText()
   const id = useId()
@@ -35,7 +35,7 @@ export function RetrievalSettings({ services, isLoading, retrieval, ...props }: 
   const { embedding, rerank } = draft
   const embedders = listSearchServices(services, 'embedding')
   const rerankers = listSearchServices(services, 'rerank')
-  const refuse = (reason: string) => toast.error(t('sivu243', '保存失败'), reason)
+  const refuse = (reason: unknown) => toast.error(t('sivu243', '保存失败'), reason)
 
   const save = async () => {
     if (draft.enabled && !(embedding.serviceId && embedding.modelId)) return refuse(t(...noEmbedding))
@@ -45,7 +45,7 @@ export function RetrievalSettings({ services, isLoading, retrieval, ...props }: 
       await retrieval.store()
       toast({ description: t('sivu1989', '文档增强检索配置已保存。'), variant: 'success' })
     } catch (error) {
-      refuse((error as Error).message)
+      refuse(error)
     } finally {
       setBusy(false)
     }
@@ -143,7 +143,7 @@ export function RetrievalSettings({ services, isLoading, retrieval, ...props }: 
   )
 }
 
-/** Shows what is being typed, also while it is no valid number yet. */
+/** Shows the text as it is typed, even while it is not a valid number. */
 function CandidateCount({ value, onChange }: { value: number; onChange(value: number): void }) {
   const t = useText()
   const [typed, setTyped] = useState<string | number>()

@@ -1,4 +1,4 @@
-// Fills in the services that search documents where the user has chosen none.
+// Selects services for document search if the user has chosen none.
 import {
   type AgentService,
   listSearchServices,
@@ -6,7 +6,7 @@ import {
   type QARetrievalSettings,
 } from '../../common/ai-services'
 
-/** A chosen service stays, even when it can't be used now. Without a choice the first usable one is taken. */
+/** A chosen service is kept even if it can't be used now. Without a choice the first usable one is taken. */
 export const correctRetrieval = (
   settings: QARetrievalSettings,
   services: readonly AgentService[],

@@ -18,7 +18,7 @@ import {
 } from './service-form'
 
 interface ServiceEditorProps extends Pick<SettingPageProps, 'onPathChange'> {
-  /** A new one is made without it. */
+  /** Without a service, the editor creates a new one. */
   service?: AgentService
   services: AgentService[]
   isBusy: boolean
@@ -33,7 +33,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
   const [form, setForm] = useState(() => createServiceForm(service))
   const [problem, setProblem] = useState<FormProblem>()
   const [areModelsFolded, setModelsFolded] = useState(false)
-  /** All that most services need. */
+  /** Most services need nothing but a key. */
   const isKeyWanted = Boolean(service?.needApiKey && !service.apiKey)
   const title = service ? t('sivu1114', '服务配置') : t('sivu1108', '添加自定义服务')
   useInnerPath(service ? form.name || service.name || title : title, onBack, props.onPathChange)
@@ -48,7 +48,8 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
     setProblem(found)
     if (!found) return onSave(toServiceRecord(form, service))
     toast.error(t('sivu243', '保存失败'), t(...found.text))
-    if (found.field === 'models') flushSync(() => setModelsFolded(false)) // its button can have the focus only then
+    // The button in the list can be focused only when the list is unfolded.
+    if (found.field === 'models') flushSync(() => setModelsFolded(false))
     const control =
       found.field === 'models' ? addModelButton.current : document.getElementById(`${id}-${found.field}`)
     control?.focus()

@@ -75,7 +75,7 @@ test('Ollama answers agents at the root of its address', () => {
   expect(deriveOllamaAgentBaseURL('http://h:1', 'http://agent')).toBe('http://agent')
 })
 
-test('a service has one sign under all its names', () => {
+test('a service has one logo under all its names', () => {
   const names = ['Google Gemini', 'DashScope', 'Azure OpenAI', undefined]
   expect(names.map(resolveServiceKey)).toEqual(['gemini', 'qwen', 'azureopenai', ''])
 })

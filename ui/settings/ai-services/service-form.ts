@@ -1,4 +1,4 @@
-// What is typed about a service: what it starts from, what is wrong with it, and the record that it makes.
+// The form of a service: its initial values, its checks, and the record that is made from it.
 
 import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput, AgentServiceModel } from '../../../bridge/ai'
@@ -25,7 +25,7 @@ const emptyServiceForm: ServiceForm = {
   models: [],
 }
 
-/** Models are shown and saved under their ids, which is what requests name them by. */
+/** Models are shown and saved under their ids, since requests name them by id. */
 export const createServiceForm = (service?: AgentService): ServiceForm =>
   service
     ? {
@@ -39,22 +39,22 @@ export const createServiceForm = (service?: AgentService): ServiceForm =>
       }
     : emptyServiceForm
 
-/** A new service gets its id from its name. */
+/** Changes the name. A new service also gets its id from the name. */
 export const withName = (form: ServiceForm, name: string, service?: AgentService): ServiceForm => ({
   ...form,
   name,
   id: service ? form.id : newServiceId(name),
 })
 
-const newServiceId = (name: string) => `vi_${slugify(spellOut(name))}`
+const newServiceId = (name: string) => `vi_${slugify(toLatin(name))}`
 
-/** Ids are Latin. By their numbers other letters stay apart, else all Chinese names would be the same one. */
-const spellOut = (name: string) =>
+/** Ids are Latin. Other letters are replaced by their code points, or all Chinese names would get the same id. */
+const toLatin = (name: string) =>
   name.replace(/[^\p{ASCII}]/gu, (letter) => `-${letter.codePointAt(0)?.toString(36)}-`)
 
 export const isOllama = (service?: AgentService): boolean => service?.id === OLLAMA
 
-/** Where the services are that come with the application, we know. */
+/** Services that come with the application have fixed addresses. */
 export const hasEditableAddress = (service?: AgentService): boolean =>
   !service || isOllama(service) || isCustomService(service)
 
@@ -63,7 +63,7 @@ export interface FormProblem {
   text: TextPair
 }
 
-/** The first thing that keeps the form from being saved. */
+/** Returns the first problem that keeps the form from being saved. */
 export function findProblem(
   form: ServiceForm,
   service: AgentService | undefined,
@@ -73,7 +73,7 @@ export function findProblem(
   if (!isOllama(service) && form.needApiKey && !form.apiKey.trim()) {
     return { field: 'apiKey', text: ['sivu1093', '请填写 API Key'] }
   }
-  // Ollama's models are known only once its address is.
+  // Ollama's models are known only once its address is saved.
   if (!isOllama(service) && !form.models.length)
     return { field: 'models', text: ['sivu1094', '至少添加一个模型'] }
   if (hasEditableAddress(service)) {
@@ -90,7 +90,7 @@ export function findProblem(
 export const isValidHttpUrl = (text: string): boolean =>
   ['http:', 'https:'].includes(URL.parse(text)?.protocol ?? '')
 
-/** What the form has no field for stays as it is stored. */
+/** Makes a service record from the form. Fields of the stored service that the form lacks are kept. */
 export function toServiceRecord(form: ServiceForm, service?: AgentService): AgentServiceInput {
   const ollama = isOllama(service)
   const needApiKey = !ollama && form.needApiKey

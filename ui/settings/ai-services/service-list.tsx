@@ -126,5 +126,5 @@ function ServiceCard({ service, isBusy, onEdit, onDelete }: ServiceCardProps) {
   )
 }
 
-/** Services of users have no sign of their own, whatever they are called. */
+/** Services that the user has added get a common icon, even if they have the name of a known service. */
 const brandOf = (service: AgentService) => (isCustomService(service) ? 'customservice' : service.id)

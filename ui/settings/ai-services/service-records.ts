@@ -1,4 +1,4 @@
-// The services as the settings hold them, whatever the host's file says.
+// Brings the services of the host's file into the form that the settings need, even if fields are missing or invalid.
 import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import { type AgentModelType, normalizeAgentModelType } from '../../common/ai-services'
@@ -14,7 +14,7 @@ export const MODEL_CATEGORY_OPTIONS: { value: AgentModelType; label: TextPair }[
 
 type GivenModel = Partial<AgentServiceModel>
 
-/** A model that draws pictures is one for chats here. */
+/** Models that generate images count as chat models here. */
 function normalizeModelType(model: GivenModel): AgentModelType {
   const kind = normalizeAgentModelType(model)
   return kind === 'image' ? 'chat' : kind
@@ -68,14 +68,14 @@ export function getAgentEndpoint(service: Partial<StoredAgentService>): string {
     : textOf(service.agentBaseURL)
 }
 
-/** Ollama answers agents at its root. */
+/** Derives the address for agents from Ollama's address for chats: agents use the root of the server. */
 export function deriveOllamaAgentBaseURL(sdkUrl: string, agentUrl: string): string {
   if (agentUrl || !sdkUrl) return agentUrl
   const { protocol, host } = URL.parse(sdkUrl) ?? {}
   return host ? `${protocol}//${host}` : sdkUrl.replace(/\/v1\/?$/i, '').trim()
 }
 
-/** Only what users have added can be deleted, and has an address of their own. */
+/** Whether the user has added the service. Only these can be deleted and have an address that can be changed. */
 export const isCustomService = ({ id, custom }: Pick<AgentService, 'id' | 'custom'>): boolean =>
   custom === true || /^(vi_|service-)/.test(id)
 

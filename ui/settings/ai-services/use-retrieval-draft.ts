@@ -12,19 +12,19 @@ export interface RetrievalDraft {
   draft: QARetrievalSettings
   isChanged: boolean
   change(changes: Partial<QARetrievalSettings>): void
-  /** Fails when the host has not stored it; the draft stays. */
+  /** Throws if the host could not store the settings. The draft is kept then. */
   store(): Promise<void>
 }
 
 /**
- * The retrieval settings as they are being changed. When somebody else stores others, those take their place. `services`
- * are there once they have been loaded: the first ones stand for what nobody has chosen yet.
+ * Holds the unsaved changes to the retrieval settings. If other settings are stored elsewhere in the meantime, they replace
+ * the draft. Once `services` are loaded, the first usable ones are selected where nothing was chosen.
  */
 export function useRetrievalDraft(services: AgentService[] | undefined): RetrievalDraft {
   const { settingStore } = useStores()
   const stored = normalizeQARetrievalSettings(settingStore.settings.qaRetrieval)
   const [edited, setEdited] = useState({ from: stored, draft: stored, hasFailed: false })
-  // Every change of any setting brings a new record, so only the content tells.
+  // Every change of any setting creates a new record, so the contents are compared.
   const isCurrent = edited.hasFailed || compareStructural(edited.from, stored)
   const draft = isCurrent ? edited.draft : stored
 
@@ -47,7 +47,7 @@ export function useRetrievalDraft(services: AgentService[] | undefined): Retriev
         await settingStore.storeSetting('qaRetrieval', draft)
         setEdited({ from: draft, draft, hasFailed: false })
       } catch (error) {
-        // The host has it in memory and says so to all windows, but not on disk.
+        // The host has the new value in memory and sends it to all windows, although it is not on the disk.
         setEdited({ from: stored, draft, hasFailed: true })
         throw error
       }

@@ -16,8 +16,8 @@ interface ServiceList {
 }
 
 /**
- * The host's services, and what changes them. One change runs at a time; its outcome is told here. With another
- * `resetSignal` they are asked for again: Ollama may have been started.
+ * Loads the host's services and changes them. Each change reports its outcome in a notice. A new `resetSignal` loads the
+ * services again, since Ollama may have been started in the meantime.
  */
 export function useServices(resetSignal: number) {
   const { pluginStore } = useStores()
@@ -36,13 +36,13 @@ export function useServices(resetSignal: number) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signal is the reason to load
   useEffect(() => void load(), [load, resetSignal])
 
-  /** True once the host has done it. */
+  /** Resolves to true if the host has made the change. */
   const change = async (run: () => Promise<void>, failure: string): Promise<boolean> => {
     setBusy(true)
     try {
       await run()
       await load()
-      // Not awaited: the service is saved whatever becomes of this.
+      // This is not awaited, since the service is saved even if it fails.
       pluginStore.initPluginsConfig().catch((error) => console.error('The plugins were not reloaded:', error))
       eventBus.emit(customEvents.agentServicesUpdated, {})
       return true

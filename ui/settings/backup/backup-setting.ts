@@ -11,7 +11,7 @@ export const withDefaults = (stored: BackupSetting | undefined): Required<Backup
   nextBackupTime: stored?.nextBackupTime ?? 0,
 })
 
-/** Starts from the host's value: it sets `lastBackupTime` at each import without telling the window. */
+/** Starts from the host's value, since the host sets `lastBackupTime` at each import without telling the window. */
 export async function changeBackupSetting(settingStore: SettingStore, change: BackupSetting) {
   const stored = (await host.setting.getSetting('backup')) as BackupSetting | undefined
   settingStore.updateSetting('backup', { ...withDefaults(stored), ...change })

@@ -1,4 +1,4 @@
-// What the page tells about a backup, a restore or a look into a folder.
+// Describes the result of a backup, of a restore, or of the check of a folder.
 import { messageOf } from '../../../base/values'
 import type { TextPair } from '../../common/texts'
 import type { BackupDetails, BackupMessage, BackupResult } from '../../common/types'

@@ -14,7 +14,7 @@ import css from './setting-backup.module.css'
 
 interface RestoreSectionProps {
   restorePath: string
-  /** Looked into while no restore folder is chosen. */
+  /** The folder whose content is shown while no restore folder is chosen. */
   targetPath: string
   lastBackupTime: number
   onChoose(path: string): Promise<void>
@@ -88,11 +88,11 @@ export function RestoreSection({ restorePath, targetPath, lastBackupTime, onChoo
   )
 }
 
-/** What the folder holds; read again after each backup, which may have gone into it. */
+/** Reads what the folder contains, and reads it again after each backup, which may have been written there. */
 function useBackupContent(folder: string, lastBackupTime: number) {
   const [found, setFound] = useState<{ folder: string; content?: BackupContent; failure?: Outcome }>()
   const [round, setRound] = useState(0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the time and the round ask for another look
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time or round asks for another check
   useEffect(() => {
     if (!folder) return
     let isWanted = true
@@ -110,7 +110,7 @@ function useBackupContent(folder: string, lastBackupTime: number) {
   return { ...(found?.folder === folder && found), inspectAgain: () => setRound((last) => last + 1) }
 }
 
-/** Covers the window from the moment its workspace is left until it reloads: nothing could be saved in between. */
+/** Covers the window while its workspace is closed, until the window reloads. Changes could not be saved in between. */
 function RestoreDialog({ outcome }: { outcome: Outcome | undefined }) {
   const t = useText()
   const reload = () => location.reload()

@@ -14,7 +14,7 @@ interface RestoreWarningProps {
   onChoose(folders: ChosenFolders): void
 }
 
-/** What the user should know before he restores a backup, which may be somebody else's. */
+/** What the user should know before restoring a backup, which may come from somebody else. */
 export function RestoreWarning({ backup, content, onChoose }: RestoreWarningProps) {
   const t = useText()
   const [places, setPlaces] = useState(content.places)

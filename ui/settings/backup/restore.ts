@@ -5,8 +5,8 @@ import { session } from '../../library'
 import { type Outcome, outcomeOfError, outcomeOfReply } from './outcome'
 
 /**
- * The workspace is left first, or pending saves would land in the restored lists. Unless the restore has failed it stays
- * left, and the caller must reload the window.
+ * Restores a backup. The workspace is left first, or pending saves would end up in the restored lists. Unless the restore
+ * fails the workspace stays closed, and the caller must reload the window.
  */
 export async function restoreBackup(folder: string, chosen: ChosenFolders): Promise<Outcome> {
   try {
@@ -14,7 +14,7 @@ export async function restoreBackup(folder: string, chosen: ChosenFolders): Prom
   } catch (error) {
     return outcomeOfError(error)
   }
-  // Open documents have lost their chats with the workspace, and may still save while they close.
+  // The tabs are closed, since open documents have lost their chats with the workspace and could still save.
   eventBus.emit('need:change:tab', null)
   const outcome = await host.file.restoreBackup(folder, chosen).then(outcomeOfReply, outcomeOfError)
   if (outcome.status === 'failed') await session.enter()

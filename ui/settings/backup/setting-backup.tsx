@@ -14,7 +14,7 @@ import { OutcomeBox } from './outcome-box'
 import { RestoreSection } from './restore-section'
 import css from './setting-backup.module.css'
 
-/** Where backups go and what they hold; starts one, and restores one. */
+/** The page that chooses the target of backups, starts one, and restores one. */
 export const SettingBackup = observer(function SettingBackup() {
   const t = useText()
   const targetId = useId()

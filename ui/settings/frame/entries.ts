@@ -16,7 +16,7 @@ export interface SettingGroup {
   value: string
   label: TextPair
   icon: LucideIcon
-  /** A group without any is not shown. */
+  /** A group without tabs is not shown. */
   tabs: SettingTab[]
 }
 

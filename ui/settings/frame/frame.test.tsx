@@ -11,7 +11,7 @@ const { KitProvider } = await import('../../kit')
 const { PageCode } = await import('../../kit')
 const { settingEntries } = await import('./entries')
 
-/** A page with an inner view. */
+/** Stands for a page with an inner view. */
 function Plugins({ onPathChange, resetSignal, aiPluginId, initialView }: SettingPageProps) {
   const open = () => onPathChange([{ label: 'Inner' }])
   return <button type="button" onClick={open}>{`${aiPluginId} ${initialView} ${resetSignal}`}</button>

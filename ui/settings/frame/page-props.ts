@@ -1,10 +1,10 @@
 import type { InnerViewProps } from '../../kit'
 
-/** Handed to every page; those with inner views use it. */
+/** The properties that every page gets. Only pages with inner views need them. */
 export interface SettingPageProps extends InnerViewProps {
-  /** The plugin whose details are asked for. */
+  /** The plugin whose details should open. */
   aiPluginId?: string
   initialView: 'list' | 'retrieval'
-  /** The AI service whose form is asked for. */
+  /** The AI service whose form should open. */
   agentServiceId?: string
 }

@@ -11,7 +11,7 @@ interface SettingBreadcrumbProps {
   onReset(): void
 }
 
-/** From the settings to the inner view that is shown; its steps lead back. */
+/** The path from the settings to the inner view that is shown. A click on a step returns to it. */
 export function SettingBreadcrumb({ label, path, onReset }: SettingBreadcrumbProps) {
   const t = useText()
   const page: PathItem = { label: label ? t(...label) : '' }
@@ -21,12 +21,12 @@ export function SettingBreadcrumb({ label, path, onReset }: SettingBreadcrumbPro
     <Breadcrumbs className={css.crumbs} separator={<ChevronRight size={12} />} separatorMargin={8}>
       {crumbs.map(({ label, onClick }, index) =>
         onClick ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a step has no other identity than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: steps have no id
           <Anchor key={index} component="button" className={css.crumb} onClick={onClick}>
             {label}
           </Anchor>
         ) : (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the same
+          // biome-ignore lint/suspicious/noArrayIndexKey: steps have no id
           <span key={index} className={css.crumb}>
             {label}
           </span>

@@ -8,14 +8,14 @@ import css from './setting-panel.module.css'
 import { SettingSideColumn } from './setting-side-column'
 
 export interface SettingPanelProps {
-  /** Where the panel begins; to begin anew it needs another `key`. */
+  /** The first page. Later changes have no effect unless the panel gets another `key`. */
   initialTab?: string
   aiPluginId?: string
   agentServiceInitialView?: SettingPageProps['initialView']
   agentServiceId?: string
 }
 
-/** The settings: their pages by name, and the chosen one under the way that leads to it. */
+/** The settings: a column with the names of all pages, and beside it the chosen page below a breadcrumb. */
 export function SettingPanel({
   initialTab = 'common',
   aiPluginId,

@@ -5,7 +5,7 @@ import css from './setting-panel.module.css'
 
 interface SettingSideColumnProps {
   tab: string
-  /** Also for the tab that is shown: its page returns to its start view. */
+  /** Also called for the tab that is shown, whose page then returns to its start view. */
   onSelect(tab: string): void
 }
 

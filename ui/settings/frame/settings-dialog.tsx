@@ -5,7 +5,7 @@ import { Dialog } from '../../kit'
 import { SettingPanel } from './setting-panel'
 import css from './settings-dialog.module.css'
 
-/** Opens whenever somebody asks for the settings by `show:setting`, and names a page. */
+/** Opens on each `show:setting`, at the page that the event names. */
 export function SettingsDialog() {
   const t = useText()
   const [isOpen, setOpen] = useState(false)

@@ -11,7 +11,7 @@ import { FormHead, FormRow, FormRows } from '../../kit'
 import css from './setting-general.module.css'
 import { UpdateRow } from './update-row'
 
-/** How the window looks and speaks, and which version this is. */
+/** The general settings: appearance, language, name of the author, and updates. */
 export const SettingGeneral = observer(function SettingGeneral() {
   const t = useText()
   const { settingStore } = useStores()
@@ -91,7 +91,7 @@ export const SettingGeneral = observer(function SettingGeneral() {
   )
 })
 
-/** Undefined until the host has replied. */
+/** Returns undefined until the host has replied. */
 function useHostFact<T>(request: () => Promise<T>): T | undefined {
   const [fact, setFact] = useState<T>()
   useEffect(() => {

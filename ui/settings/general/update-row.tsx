@@ -6,7 +6,7 @@ import { updateManager } from '../../common/update-manager'
 import { FormRow, toast } from '../../kit'
 import css from './setting-general.module.css'
 
-/** The update dialog runs the check, and opens when it finds a release. */
+/** Starts a check for updates. The update dialog runs the check, and opens if it finds a release. */
 export function UpdateRow({ version }: { version: string }) {
   const t = useText()
   const [isChecking, setChecking] = useState(false)

@@ -16,7 +16,7 @@ import css from './plugins.module.css'
 interface PluginCardProps {
   plugin: PluginEntry
   language: string
-  /** It was asked for, or its screen was just left: it takes the focus. */
+  /** True if the card should take the focus, since the user has asked for this plugin or has just left its screen. */
   isSelected: boolean
   onSelect(): void
 }
@@ -88,7 +88,7 @@ export const PluginCard = observer(function PluginCard({
 interface CardActionsProps {
   plugin: PluginEntry
   title: string
-  /** The pressed button is about to vanish, and the focus with it. */
+  /** Called before the pressed button disappears, so that the card can take the focus. */
   onStart(): void
 }
 
@@ -139,7 +139,7 @@ function CardActions({ plugin, title, onStart }: CardActionsProps) {
   )
 }
 
-/** A negative percentage means that the size is unknown. */
+/** The progress of an installation. A negative percentage means that the size is unknown. */
 function UpdateProgress({ percentage, label }: { percentage: number; label: string }) {
   const value = percentage < 0 ? undefined : clamp(Math.round(percentage) || 0, 0, 100)
   return (

@@ -1,4 +1,4 @@
-// The cards of the plugin page: which there are, and which of them a filter leaves.
+// Builds the list of cards on the plugin page, and filters it.
 import { groupBy, upperFirst } from 'es-toolkit'
 import { textOf } from '../../../base/values'
 import { isNewerVersion } from '../../../base/versions'
@@ -7,7 +7,7 @@ import type { LookUp } from '../../common/texts'
 import { getPluginDescription, getPluginTitle } from '../../plugins'
 
 export interface PluginEntry extends PluginManifest {
-  /** Listed, but not installed. */
+  /** The plugin is offered in the list, but not installed. */
   isOnline?: boolean
   needUpdate?: boolean
   newVersion?: string
@@ -18,13 +18,13 @@ export interface PluginFilter {
   category: string
 }
 
-// Categories are trimmed, so none equals a text that begins with a blank.
+// Categories are trimmed, so no real category begins with a space.
 export const ALL_CATEGORY = ' all'
 const UNCATEGORIZED = ' none'
 
 const HIDDEN_LEGACY_PLUGIN_IDS = new Set(['Mineru'])
 
-/** The listed plugins in their order, then the installed ones that the list lacks. */
+/** Returns the listed plugins in their order, followed by installed plugins that are not in the list. */
 export function buildEntries(listed: PluginManifest[], installed: InstalledPlugins): PluginEntry[] {
   const entries = new Map<string, PluginEntry>()
   for (const offer of listed) entries.set(offer.pluginId, entryOf(offer, installed.get(offer.pluginId)))

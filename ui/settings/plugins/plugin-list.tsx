@@ -16,7 +16,7 @@ import css from './plugins.module.css'
 
 interface PluginListProps {
   entries: PluginEntry[]
-  /** Until then an empty list doesn't mean that there are no plugins. */
+  /** While false, an empty list may only mean that the plugins are still loading. */
   isLoaded: boolean
   language: string
   filter: PluginFilter
@@ -45,7 +45,7 @@ export function PluginList({
   }
 
   const categories = categoryOptions(entries, t)
-  // The chosen category vanishes with its last plugin.
+  // The chosen category disappears with its last plugin.
   const category = categories.some(({ value }) => value === filter.category) ? filter.category : ALL_CATEGORY
   const shown = filterEntries(entries, { ...filter, category }, language)
   return (

@@ -24,7 +24,7 @@ const originalAnswers = { ...answers }
 const withScreen = { componentPath: '/components.js' }
 
 beforeEach(() => {
-  // A queue that has been idle starts its first task at once.
+  // A new queue, which is idle, starts its first task at once.
   stores.pluginStore.connectTasks(new TaskStore({ ...stores, host: fake.host }, session))
   Object.assign(plugins, { installed: [], list: [], config: {} })
   Object.assign(answers, originalAnswers)

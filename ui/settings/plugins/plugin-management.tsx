@@ -4,7 +4,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { type InnerViewProps, LoadFailure, Page, toast, useInnerPath } from '../../kit'
+import { focusInnerView, type InnerViewProps, LoadFailure, Page, toast, useInnerPath } from '../../kit'
 import { getPluginTitle, pluginDetailPage } from '../../plugins'
 import { ALL_CATEGORY, buildEntries, type PluginEntry, type PluginFilter } from './plugin-entries'
 import { PluginList } from './plugin-list'
@@ -41,7 +41,7 @@ export const PluginManagement = observer(function PluginManagement({
     setSelection({ pluginId: seen.aiPluginId === aiPluginId ? undefined : aiPluginId, view: 'detail' })
   }
 
-  // A refresh that changes nothing keeps the records, so that an open screen isn't handed new ones.
+  // A refresh without changes keeps the old records, so that an open plugin screen does not get new ones.
   const entries = useMemo(
     () =>
       computed(() => buildEntries(pluginStore.onlinePluginList, pluginStore.mainConfig), {
@@ -78,7 +78,7 @@ export const PluginManagement = observer(function PluginManagement({
   )
 })
 
-/** The installed table is read again too: the host may have installed a forced update since the start. */
+/** Loads the plugins again, including the installed ones, since the host may have installed a forced update by itself. */
 function useRefreshedPlugins() {
   const { pluginStore } = useStores()
   const [state, setState] = useState<{ isLoaded: boolean; failure?: Error }>({ isLoaded: false })
@@ -102,11 +102,8 @@ interface PluginScreenProps extends Pick<InnerViewProps, 'onPathChange'> {
 function PluginScreen({ plugin, title, onBack, onPathChange }: PluginScreenProps) {
   useInnerPath(title, onBack, onPathChange)
   return (
-    <section ref={takeFocus} className={css.detail} aria-label={title} tabIndex={-1}>
+    <section ref={focusInnerView} className={css.detail} aria-label={title} tabIndex={-1}>
       <Page code={pluginDetailPage} selectedPlugin={plugin} />
     </section>
   )
 }
-
-/** The card that had the focus is gone. This also scrolls the page back to its top. */
-const takeFocus = (section: HTMLElement | null) => section?.focus()

@@ -12,7 +12,7 @@ interface AddProxyProps {
   onAdd(entry: ProxyEntry): Promise<void>
 }
 
-/** A button, and the form behind it, which keeps what was typed. */
+/** A button that opens a form for a new proxy. The form keeps its input when it closes. */
 export function AddProxy({ onAdd }: AddProxyProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)

@@ -9,7 +9,7 @@ import css from './http-proxy.module.css'
 import { ProxyList } from './proxy-list'
 import { ProxyTools } from './proxy-tools'
 
-/** The road that the application's own requests take. */
+/** Chooses the proxy for the application's own requests. */
 export const HttpProxy = observer(function HttpProxy() {
   const t = useText()
   const { settingStore } = useStores()

@@ -12,17 +12,17 @@ interface ProxyListProps {
   onDelete(entry: ProxyEntry): void
 }
 
-/** One of them is in use. */
+/** The user's proxies, of which one is in use. */
 export function ProxyList({ entries, onSelect, onDelete }: ProxyListProps) {
   const t = useText()
   return entries.map((entry, index) => {
     const address = `${maskProxyPassword(entry.hostname)}:${entry.port ?? ''}`
     return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the same proxy may stand there twice
+      // biome-ignore lint/suspicious/noArrayIndexKey: the list may contain the same proxy twice
       <div key={index} className={css.entry}>
         <Radio
           className={css.choice}
-          name="proxy" // so that the arrow keys go from one to the next
+          name="proxy" // With a common name, the arrow keys move between the proxies.
           icon={CheckIcon}
           checked={entry.active ?? false}
           onChange={() => onSelect(entry)}

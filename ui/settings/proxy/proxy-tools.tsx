@@ -6,10 +6,10 @@ import { useText } from '../../common/texts'
 import { IconButton, toast } from '../../kit'
 import css from './http-proxy.module.css'
 
-/** Times a request on the chosen road, and looks the system's proxy up again. */
+/** Measures a request through the chosen proxy, and reads the system's proxy settings again. */
 export function ProxyTools({ canRefresh }: { canRefresh: boolean }) {
   const t = useText()
-  const [latency, setLatency] = useState(0) // milliseconds
+  const [latency, setLatency] = useState(0) // In milliseconds.
   const [state, setState] = useState<'idle' | 'busy' | 'failed'>('idle')
   const isBusy = state === 'busy'
 

@@ -4,7 +4,7 @@ import { SkillDetail } from './skill-detail'
 import { SkillList } from './skill-list'
 import { useSkillLibrary } from './use-skill-library'
 
-/** The skill page: the user's skills and those of Codex, or one of them in full. */
+/** The skill page: the list of the user's and Codex's skills, or the details of one skill. */
 export function SettingAgentSkill({ onPathChange, resetSignal }: InnerViewProps) {
   const library = useSkillLibrary()
   const [search, setSearch] = useState('')
@@ -14,7 +14,7 @@ export function SettingAgentSkill({ onPathChange, resetSignal }: InnerViewProps)
 
   const skill =
     opened?.resetSignal === resetSignal ? library.skills?.find(({ id }) => id === opened.id) : undefined
-  // A deleted skill's detail must not come back when that skill is imported again.
+  // The view is closed, so that it does not return if the deleted skill is imported again.
   if (opened && !skill) showList()
 
   if (skill) {

@@ -3,7 +3,7 @@ import { Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { AgentSkill } from '../../../bridge/skills'
 import { useText } from '../../common/texts'
-import { FormHead, type InnerViewProps, OutsidePicture, useInnerPath } from '../../kit'
+import { FormHead, focusInnerView, type InnerViewProps, OutsidePicture, useInnerPath } from '../../kit'
 import { MarkdownRenderer } from '../../markdown'
 import { extractSkillAnswer } from './skill-texts'
 import css from './skills.module.css'
@@ -20,7 +20,7 @@ export function SkillDetail({ skill, onBack, onDelete, onPathChange }: SkillDeta
   useInnerPath(name, onBack, onPathChange)
   const generalUse = t('sivu1163', '当你需要这个领域的专用流程、模板或操作规范时，就可以直接调用它。')
   return (
-    <section ref={takeFocus} className={css.detail} aria-label={name} tabIndex={-1}>
+    <section ref={focusInnerView} className={css.detail} aria-label={name} tabIndex={-1}>
       <FormHead title={name} />
       <Section title={t('sivu1164', '技能说明')}>{description || t('sivu1165', '暂无描述')}</Section>
       <Section title={t('sivu1166', '使用场景')}>{extractSkillAnswer(content, generalUse)}</Section>
@@ -58,6 +58,3 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 )
 
 const components = { img: OutsidePicture }
-
-/** The row that had the focus is gone. This also scrolls the page back to its top. */
-const takeFocus = (section: HTMLElement | null) => section?.focus()

@@ -14,7 +14,7 @@ interface SkillListProps {
   library: SkillLibrary
   search: string
   onSearch(search: string): void
-  /** The skill whose detail was just left. */
+  /** The skill whose details were just closed. */
   focusedId?: string
   onOpen(skill: AgentSkill): void
 }

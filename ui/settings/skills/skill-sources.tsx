@@ -5,7 +5,7 @@ import { FormRow, FormRows, titleWhenCut } from '../../kit'
 import css from './skills.module.css'
 import type { SkillLibrary } from './use-skill-library'
 
-/** Where skills come from: the user's folder, and on request the library of Codex. */
+/** The folders from which skills are loaded: the user's own and, if switched on, the library of Codex. */
 export function SkillSources({ library }: { library: SkillLibrary }) {
   const t = useText()
   const [switchId, warningId] = [useId(), useId()]

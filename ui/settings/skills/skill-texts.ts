@@ -1,4 +1,4 @@
-// What the page says about skills, and which of them a search leaves.
+// Texts about skills for the skill page, and the search among them.
 import { cutText } from '../../../base/cut-text'
 import type { AgentSkill } from '../../../bridge/skills'
 import type { LookUp } from '../../common/texts'
@@ -9,7 +9,7 @@ const MAX_USE_SCENE_CHARS = 180
 export const sourceLabel = (source: AgentSkill['source'], t: LookUp) =>
   source === 'codex' ? t('sivu1161', 'Codex') : t('sivu1160', '用户目录')
 
-/** The user's own skills come first. */
+/** Returns the skills that match the search, the user's own ones first. */
 export function filterSkills(skills: AgentSkill[], search: string, t: LookUp): AgentSkill[] {
   const wanted = search.trim().toLowerCase()
   const rankOf = ({ source }: AgentSkill) => (source === 'user' ? 0 : 1)
@@ -20,7 +20,7 @@ export function filterSkills(skills: AgentSkill[], search: string, t: LookUp): A
     .sort((a, b) => rankOf(a) - rankOf(b) || a.name.localeCompare(b.name))
 }
 
-/** The first line of prose in a skill's instructions, which usually says when to use it. */
+/** Returns the first line of prose in a skill's instructions, which usually says when to use the skill. */
 export function extractSkillAnswer(markdown: string, fallback: string): string {
   const line = markdown
     .replace(/```.*?```/gs, ' ')

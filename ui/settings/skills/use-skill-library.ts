@@ -82,7 +82,7 @@ export function useSkillLibrary() {
 
   const settingFailure = failure(t('sivu3022', '设置未能保存'))
   return {
-    /** Undefined until the first list has come. */
+    /** Undefined until the first list has arrived. */
     skills,
     roots,
     isLoading,

@@ -72,7 +72,7 @@ export function ProfileDialog({ profile, isNew, onSave, onClose }: ProfileDialog
   )
 }
 
-/** A test counts only while the address and the login are those that it was made with. */
+/** Tests the connection. The result is dropped when the address or the login changes. */
 function useConnectionTest({ url, username, password }: WebdavProfile) {
   const { syncStore } = useStores()
   const account = JSON.stringify([url, username, password])

@@ -1,11 +1,11 @@
-// The list of WebDAV connections in the settings. While it has any, exactly one is the default.
+// The list of WebDAV connections in the settings. Exactly one of them is the default.
 import { moveLoginOutOfAddress } from '../../../base/address-login'
 import type { SettingsRecord, WebdavProfile } from '../../common/types'
 
 export const profilesOf = ({ webdav }: SettingsRecord): WebdavProfile[] =>
   Array.isArray(webdav) ? webdav : []
 
-/** Takes the place of the profile with its id, or else is added. */
+/** Replaces the profile with the same id, or adds the profile if there is none. */
 export function withProfile(profiles: WebdavProfile[], profile: WebdavProfile): WebdavProfile[] {
   const isKnown = profiles.some(({ id }) => id === profile.id)
   const all = isKnown
@@ -17,7 +17,7 @@ export function withProfile(profiles: WebdavProfile[], profile: WebdavProfile): 
 export const withoutProfile = (profiles: WebdavProfile[], { id }: WebdavProfile): WebdavProfile[] =>
   withOneDefault(profiles.filter((one) => one.id !== id))
 
-/** What the user has typed, as it is tested and stored. A password inside the address would be shown in the list. */
+/** Trims the input and moves a login out of the address, where the list would show its password. */
 export function tidyProfile(draft: WebdavProfile): WebdavProfile {
   const profile = moveLoginOutOfAddress({ ...draft, url: draft.url.trim(), username: draft.username.trim() })
   const host = URL.canParse(profile.url) ? new URL(profile.url).host : ''

@@ -27,7 +27,7 @@ const creationTexts: CreationTexts = {
   failure: ['sivu1022', '创建失败'],
 }
 
-/** In the settings: all workspaces, and what can be set for the chosen one. */
+/** The page with the list of all workspaces and the settings of the chosen one. */
 export const SettingSpaceList = observer(function SettingSpaceList() {
   const t = useText()
   const { workspaceStore } = useStores()
@@ -95,7 +95,7 @@ interface WorkspaceSettingsProps {
   onSynced(): void
 }
 
-/** Whatever is changed is stored at once, text with each letter. */
+/** The settings of one workspace. Every change is stored at once, text with each letter. */
 const WorkspaceSettings = observer(function WorkspaceSettings({
   workspace,
   onSynced,

@@ -1,4 +1,4 @@
-// What the button "Sync" does.
+// Runs a sync that the user has started with the button "Sync".
 import { observable, runInAction } from 'mobx'
 import type { Stores } from '../../common/inject'
 import { storeMessage } from '../../common/texts'
@@ -9,7 +9,7 @@ import { conflictStrategyOf } from './webdav-config'
 
 type SyncStores = Pick<Stores, 'settingStore' | 'syncStore' | 'workspaceStore'>
 
-/** Not the page's own state: a sync goes on while the settings are closed. */
+/** Kept outside the page, since a sync continues after the settings are closed. */
 export const runningSync = observable({ isRunning: false })
 
 export async function syncNow(stores: SyncStores, workspace: WorkspaceRecord) {
@@ -19,13 +19,13 @@ export async function syncNow(stores: SyncStores, workspace: WorkspaceRecord) {
   if (!profile) return reportFailure(storeMessage('sivu1025', '请先选择 WebDAV 配置'))
   setRunning(true)
   try {
-    await syncAndTell(stores, workspace, profile)
+    await syncAndReport(stores, workspace, profile)
   } finally {
     setRunning(false)
   }
 }
 
-async function syncAndTell(stores: SyncStores, workspace: WorkspaceRecord, profile: WebdavProfile) {
+async function syncAndReport(stores: SyncStores, workspace: WorkspaceRecord, profile: WebdavProfile) {
   const { workspaceId, path, webdavConfig } = workspace
   const { url, username, password } = profile
   const settings = {

@@ -11,7 +11,7 @@ import { profilesOf } from '../sync/profiles'
 import css from './settings-page.module.css'
 import { conflictStrategyOf, withChange, withProfile, withSwitch } from './webdav-config'
 
-/** Where a workspace is synced to, in which direction, and who wins a conflict. */
+/** Chooses where a workspace is synced to, in which direction, and how conflicts are resolved. */
 export function SyncSection({ workspace }: { workspace: WorkspaceRecord }) {
   const t = useText()
   const { change } = useWorkspaceActions()
@@ -81,7 +81,7 @@ interface ProfileRowProps {
   onChoose(id: string): void
 }
 
-/** Leads to the connections' page while there is none to choose. */
+/** Chooses the connection. If there is none, offers the page where one can be added. */
 const ProfileRow = observer(function ProfileRow({ chosenId, onChoose }: ProfileRowProps) {
   const t = useText()
   const profiles = profilesOf(useStores().settingStore.settings)

@@ -2,7 +2,7 @@ import type { WebdavConfig } from '../../common/types'
 
 type Stored = Partial<WebdavConfig> | undefined
 
-/** Every control writes the whole record, with a default for whatever is unset. */
+/** Returns the whole record with one change. Fields that are not set get their defaults. */
 export const withChange = (stored: Stored, change: Partial<WebdavConfig>): WebdavConfig => ({
   id: stored?.id || '',
   syncEnabled: true,
@@ -18,7 +18,7 @@ export const withChange = (stored: Stored, change: Partial<WebdavConfig>): Webda
 export const withSwitch = (stored: Stored, syncEnabled: boolean) =>
   withChange(stored, { syncEnabled, syncStatus: 'idle' })
 
-/** Another server starts over with the default direction. */
+/** Chooses another connection and resets the direction to its default. */
 export const withProfile = (stored: Stored, id: string) =>
   withChange(stored, { id, autoSync: false, syncInterval: 5, syncStrategy: 'both', syncStatus: 'idle' })
 
