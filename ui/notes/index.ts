@@ -1,4 +1,4 @@
-// What other areas may use of the notes. Pages and panes are not here: their code loads when they are first shown.
+// The parts of the notes that other areas may use. Pages and panes are not exported: their code loads on demand.
 
 export { LibraryExports } from './export/library-exports'
 export { followNoteLink, isNoteRoute } from './note-link'

@@ -1,4 +1,4 @@
-// Links from other programs that make a note, or add to the one that was changed last:
+// Links from other programs that create a note, or add to the one that was changed last:
 // sivu://new?title=…&content=…, sivu://daily?content=…
 import { generateObjectKey } from '../common/ids'
 import type { Stores } from '../common/inject'
@@ -22,7 +22,7 @@ type Mode = 'overwrite' | 'prepend' | 'append'
 
 const NOTES_PAGE = '/sivu/notes'
 const NOTE_ROUTES = new Set(['new', '/new', 'daily', '/daily', 'notes', '/notes', NOTES_PAGE])
-/** Of two that a link asks for, the earlier one holds. */
+/** When a link names several modes, the first one in this list applies. */
 const MODES: Mode[] = ['overwrite', 'prepend', 'append']
 const EDITOR_ID = 'deeplink'
 
@@ -36,7 +36,7 @@ export async function followNoteLink({ route, params }: DeepLinkNavigation, libr
   const content = buildMarkdownRichTextDocument(await textOf(params), { title, mode: 'note' })
   const mode = MODES.find((one) => params[one] === 'true') ?? (route.includes('daily') ? 'append' : undefined)
 
-  await session.flush() // What an editor still holds belongs to its note, and may make that the latest one.
+  await session.flush() // Unsaved text in an editor may make its note the latest one.
   const [latest] = dataStore.noteData
   if (mode && latest) {
     if (mode === 'overwrite' && !(await confirmOverwrite(latest))) return
@@ -53,7 +53,7 @@ export async function followNoteLink({ route, params }: DeepLinkNavigation, libr
   navigate(NOTES_PAGE, { state: { target: 'notes' } })
 }
 
-/** With a name that no workspace has, the note goes to the current one. */
+/** Switches to the workspace with this name. If there is none, the note goes into the current one. */
 async function enterProject(name: string | undefined, { workspaceStore }: Library) {
   const workspace = name && workspaceStore.spaceList.find((one) => one.name === name)
   if (workspace && workspace.workspaceId !== workspaceStore.curWorkspace?.workspaceId)
@@ -74,7 +74,7 @@ async function textOf({ content = '', clipboard }: Params): Promise<string> {
   }
 }
 
-/** Any web page can send a link, and what it replaces cannot be brought back. */
+/** Asks the user, because any web page can open such a link, and the replaced text cannot be restored. */
 const confirmOverwrite = (note: NoteData) =>
   confirm({
     title: storeMessage('sivu2504', '要替换这篇笔记的内容吗？'),

@@ -3,7 +3,7 @@ import type { LibraryFileRecord } from '../common/types'
 import { toast } from '../kit'
 import { navigateToReader } from '../navigation'
 
-/** The document to which a note leads, at the passage that was taken from it. */
+/** Opens the document of a note. `annotation` is the quoted passage to show. */
 export async function openDocument(file: LibraryFileRecord | undefined, annotation?: object) {
   if (!file) toast.error(storeMessage('sivu2242', '未找到关联文档'))
   else if (!(await navigateToReader(file, annotation && { annotation })))

@@ -1,4 +1,4 @@
-// The note in one editor. It is stored shortly after the last change, and at once before another takes its place.
+// The note in one editor. It is saved shortly after the last change, and at once before another note is shown.
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import { DelayedSave } from '../common/delayed-save'
 import { generateObjectKey } from '../common/ids'
@@ -20,7 +20,7 @@ export const getDefaultContent = (): RichTextDocument => ({
   content: [buildTitleHeading(''), { type: 'paragraph', content: [] }],
 })
 
-/** Not stored before somebody has written into it. */
+/** Such a note is not stored until the user has written something. */
 export const createBlankNoteData = (noteId = generateObjectKey()): NoteData => ({
   noteId,
   title: generateDefaultTitle(),
@@ -32,9 +32,9 @@ export const createBlankNoteData = (noteId = generateObjectKey()): NoteData => (
 
 export class OpenNote {
   note = createBlankNoteData()
-  /** What stands beside the editor. */
+  /** The document beside the editor. */
   file: LibraryFileRecord | undefined
-  /** The editor begins anew with each, so that undoing never brings back another note's text. */
+  /** Each `id` gets a new editor, so that undo never brings back the text of another note. */
   showing = { id: 0, takesFocus: false }
 
   readonly #stores: Stores
@@ -46,7 +46,7 @@ export class OpenNote {
   #isSaving = false
   readonly #outsideChanges = new OutsideChanges()
   readonly onOutsideChange = this.#outsideChanges.listen
-  /** As the list has it; undefined while the list has no such note. */
+  /** The `updateTime` of the note in the list, or undefined while the list doesn't contain it. */
   #storedTime: number | undefined
 
   constructor(stores: Stores, session: Pick<WorkspaceSession, 'register'>, editorId: string) {
@@ -57,11 +57,11 @@ export class OpenNote {
     makeObservable(this, { note: observableRef, file: observableRef, showing: observableRef })
   }
 
-  /** For as long as the editor is there. Returns its disposer, which stores what waits. */
+  /** Called when the editor is mounted. Returns a function for its dispose, which saves pending changes. */
   connect(): () => void {
     const { dataStore, workspaceStore } = this.#stores
-    const ends = [
-      reaction(() => [dataStore.noteData, workspaceStore.curWorkspace], this.#followList),
+    const disposers = [
+      reaction(() => [dataStore.noteData, workspaceStore.curWorkspace], this.#onListChange),
       this.#session.register({
         flush: this.save,
         reload: this.save,
@@ -70,7 +70,7 @@ export class OpenNote {
     ]
     return () => {
       this.#saveQuietly()
-      for (const end of ends) end()
+      for (const dispose of disposers) dispose()
     }
   }
 
@@ -84,7 +84,7 @@ export class OpenNote {
     this.#saving.schedule()
   }
 
-  /** Stores at once what waits for it. What the list cannot take yet goes on waiting. */
+  /** Saves pending changes at once. They stay pending while the list of notes is not loaded. */
   save = async () => {
     this.#saving.cancel()
     const text = this.#changed
@@ -102,14 +102,17 @@ export class OpenNote {
     this.#show(note, takesFocus)
   }
 
-  /** It belongs to the same document as the one before it. */
+  /** The new note is linked to the same document as the last one. */
   startNew = () => {
     const { isLinked } = this
     this.#saveQuietly()
     this.#show(isLinked ? { ...createBlankNoteData(), ...this.#link } : createBlankNoteData(), true)
   }
 
-  /** Another document begins with a blank note. No document at all is no other: one comes back to it. */
+  /**
+   * Shows a blank note for another document. Without a document the note stays, since the user may return to its
+   * document.
+   */
   setFile(file: LibraryFileRecord | undefined) {
     if (file === this.file) return
     const isOther = file && this.file && file.fileId !== this.file.fileId
@@ -124,12 +127,12 @@ export class OpenNote {
     else await this.#store()
   }
 
-  /** A passage from a document, by which its place is found again. */
+  /** Stores a passage from a document, so that the note can open the document there. */
   addQuote(quote: unknown) {
     this.#replace({ ...this.note, quotes: [...(this.note.quotes ?? []), quote] })
   }
 
-  /** With its pictures. Editors that show it begin a new one. */
+  /** Deletes the note with its pictures. Editors that show it get a blank one. */
   async remove({ noteId }: NoteData) {
     const { dataStore } = this.#stores
     if (noteId === this.note.noteId) this.#changed = undefined
@@ -142,7 +145,7 @@ export class OpenNote {
     return { linkedFileId: this.file?.fileId, linkedFileName: this.file?.name }
   }
 
-  /** Failures show in the window's notice, and the list goes on trying. */
+  /** The window's notice shows failures, and the list retries. */
   #saveQuietly = () => {
     this.save().catch(() => {})
   }
@@ -154,13 +157,13 @@ export class OpenNote {
     try {
       await this.#whileSaving(() => dataStore.updateNote(note, this.#editorId))
     } catch (error) {
-      // A list that is not open has not taken the text; any other failure is mended by the list itself.
+      // A list that is not loaded has not accepted the text. After any other failure the list itself retries.
       if (!dataStore.areNotesOpen && note.noteId === this.note.noteId) this.#changed ??= text
       throw error
     }
   }
 
-  /** The list changes before there is an answer: it is that change which this editor need not hear of. */
+  /** The list changes before `save` returns. `#onListChange` ignores that change, because this editor has made it. */
   #whileSaving<T>(save: () => Promise<T>): Promise<T> {
     this.#isSaving = true
     try {
@@ -170,7 +173,7 @@ export class OpenNote {
     }
   }
 
-  #followList = () => {
+  #onListChange = () => {
     const { dataStore, workspaceStore } = this.#stores
     const workspaceId = workspaceStore.curWorkspace?.workspaceId
     if (workspaceId !== this.#workspaceId) {
@@ -184,15 +187,15 @@ export class OpenNote {
     const isOwn = this.#isSaving
     this.#storedTime = stored?.updateTime
     if (isOwn) return
-    if (stored && this.#takeIn(stored)) return
-    if (this.#changed) return // what is being written here comes later than what another editor has stored
+    if (stored && this.#applyToEditor(stored)) return
+    if (this.#changed) return // text that is being typed here is newer than what another editor has stored
     this.#show(stored ?? createBlankNoteData(), false)
   }
 
-  /** Applies what somebody else has stored to the open editor, whose caret and focus stay. */
-  #takeIn(stored: NoteData): boolean {
+  /** Applies a change that was made elsewhere to the open editor, whose caret and focus stay. */
+  #applyToEditor(stored: NoteData): boolean {
     const [before, after] = [this.note.content, stored.content] as RichTextDocument[]
-    if (!before || !after || !this.#outsideChanges.handOver(before, after)) return false
+    if (!before || !after || !this.#outsideChanges.apply(before, after)) return false
     this.#replace(stored)
     return true
   }
@@ -215,5 +218,5 @@ export class OpenNote {
   }
 }
 
-/** Fields without a value take the link off the stored note, missing ones would keep it. */
+/** Fields without a value remove the link from the stored note. Missing fields would keep it. */
 const NO_LINK = { linkedFileId: undefined, linkedFileName: undefined }

@@ -1,7 +1,7 @@
 import type { RichTextDocument } from '../rich-text'
 import type { OutsideChangeListener } from './editor/edited-text'
 
-/** Hands to the open editor what somebody else has stored of its text. */
+/** Passes changes of a text that were made elsewhere to its open editor. */
 export class OutsideChanges {
   #listener: OutsideChangeListener | undefined
 
@@ -13,7 +13,7 @@ export class OutsideChanges {
   }
 
   /** Returns false when there is no open editor or its schema refuses the text, which then needs a new editor. */
-  handOver(before: RichTextDocument, after: RichTextDocument): boolean {
+  apply(before: RichTextDocument, after: RichTextDocument): boolean {
     try {
       this.#listener?.(before, after)
       return this.#listener !== undefined

@@ -7,22 +7,22 @@ import { Page, PageCode } from '../kit'
 
 const pane = new PageCode(async () => (await import('./side-pane')).NoteSidePane)
 
-/** The note beside documents. The panel is there from the start, but the editor is large and loads when it is shown. */
+/** The note beside documents. The editor is large, so its code loads when the pane is first shown or gets content. */
 export function NotePane({ file }: { file?: LibraryFileRecord }) {
   const { ref, inViewport } = useInViewport()
   const [isNeeded, setNeeded] = useState(false)
-  const [arrived, setArrived] = useState<InsertedContent[]>([])
+  const [pending, setPending] = useState<InsertedContent[]>([])
   if (inViewport && !isNeeded) setNeeded(true)
   useBusEvent(customEvents.insertContent, (content) => {
-    setArrived((before) => [...before, content])
+    setPending((before) => [...before, content])
     setNeeded(true)
   })
-  /** More may have arrived meanwhile. */
-  const forget = (taken: InsertedContent[]) =>
-    setArrived((now) => now.filter((content) => !taken.includes(content)))
+  /** Keeps content that has pending meanwhile. */
+  const removeInserted = (inserted: InsertedContent[]) =>
+    setPending((now) => now.filter((content) => !inserted.includes(content)))
   return (
     <div ref={ref} style={{ height: '100%' }}>
-      {isNeeded && <Page code={pane} file={file} arrived={arrived} onTaken={forget} />}
+      {isNeeded && <Page code={pane} file={file} pending={pending} onInserted={removeInserted} />}
     </div>
   )
 }

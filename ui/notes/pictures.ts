@@ -1,10 +1,10 @@
-// The pictures of a note lie in a folder of their own, and its text names them by their path in the library.
+// Each note has a folder for its pictures. Its text refers to them by their path in the library.
 import { host } from '../common/host'
 import { generateObjectKey } from '../common/ids'
 
 /**
- * Returns its path in the library. The folder keeps the first picture of each name, and every pasted one is called
- * "image.png"; so each gets a name of its own.
+ * Stores a picture and returns its path in the library. Each gets a unique name, because the folder keeps only the
+ * first picture of a name, and every pasted one is called "image.png".
  */
 export async function storePicture(file: File, noteId: string): Promise<string> {
   const name = `${generateObjectKey()}-${file.name || `image.${file.type.split('/')[1] ?? 'png'}`}`

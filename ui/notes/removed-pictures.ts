@@ -6,7 +6,7 @@ interface Stores {
   workspaceStore: Pick<WorkspaceStore, 'curWorkspace'>
 }
 
-/** Pictures that were taken out of a note. Undoing brings them back, so their files stay as long as the editor does. */
+/** Pictures that were removed from a note. Undo can restore them, so their files are kept while the editor is open. */
 export class RemovedPictures {
   readonly #paths = new Set<string>()
   readonly #workspaceId: string | undefined
@@ -20,8 +20,8 @@ export class RemovedPictures {
   }
 
   /**
-   * None, when the notes of their workspace are gone: only those can tell which pictures are still shown. `lastText` is
-   * what the editor held in the end, which is among the notes only if it is one.
+   * Deletes the pictures that no note uses. Deletes none when the notes of their workspace are no longer loaded.
+   * `lastText` is the last text of the editor, which is not among the notes if it belongs to a file.
    */
   async deleteUnused(lastText?: unknown) {
     const { dataStore, workspaceStore } = this.stores

@@ -10,21 +10,21 @@ import { OpenNote } from './open-note'
 
 interface NotePaneProps {
   file?: LibraryFileRecord
-  /** What came before there was an editor, oldest first. */
-  arrived: InsertedContent[]
-  onTaken(taken: InsertedContent[]): void
+  /** Content to insert, oldest first. It waits here until the editor has loaded. */
+  pending: InsertedContent[]
+  onInserted(inserted: InsertedContent[]): void
 }
 
-/** The note beside the document that one reads. */
-export function NoteSidePane({ file, arrived, onTaken }: NotePaneProps) {
+/** The note beside the open document. */
+export function NoteSidePane({ file, pending, onInserted }: NotePaneProps) {
   const { dataStore, workspaceStore } = useStores()
   const [open] = useState(() => new OpenNote({ dataStore, workspaceStore }, session, 'ai-sidebar-note'))
   const [editor, setEditor] = useState<Editor>()
   useEffect(() => open.connect(), [open])
   useEffect(() => open.setFile(file), [open, file])
 
-  const take = useEffectEvent((editor: Editor) => {
-    for (const content of arrived) {
+  const insertPending = useEffectEvent((editor: Editor) => {
+    for (const content of pending) {
       if (isAnswer(content)) insertBlocks(editor, content.content.content)
       else {
         open.addQuote(content)
@@ -32,11 +32,11 @@ export function NoteSidePane({ file, arrived, onTaken }: NotePaneProps) {
       }
     }
     editor.commands.focus()
-    onTaken(arrived)
+    onInserted(pending)
   })
   useEffect(() => {
-    if (editor && arrived.length) take(editor)
-  }, [editor, arrived])
+    if (editor && pending.length) insertPending(editor)
+  }, [editor, pending])
 
   return <SimpleEditor open={open} onEditor={useCallback((next?: Editor) => setEditor(next), [])} />
 }

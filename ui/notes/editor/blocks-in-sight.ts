@@ -1,13 +1,13 @@
-const MARGIN_PX = 800 // so that what one scrolls to is there already
+const MARGIN_PX = 800 // so that elements are drawn before the user has scrolled to them
 
-/** Draws what is costly only when the block that holds it comes into sight: a note may have thousands of formulas. */
+/** Draws costly elements only when their block becomes visible: a note may have thousands of formulas. */
 export class BlocksInSight {
   readonly #waiting = new Map<Element, (() => void)[]>()
   readonly #observer = new IntersectionObserver((entries) => this.#draw(entries), {
     scrollMargin: `${MARGIN_PX}px`,
   } as IntersectionObserverInit)
 
-  /** The element gets its place in the text right after. */
+  /** The element need not be in the page yet, but must be inserted right after this call. */
   whenInSight(element: Element, draw: () => void) {
     queueMicrotask(() => {
       const block = element.parentElement

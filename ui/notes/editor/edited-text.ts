@@ -1,26 +1,26 @@
 import type { NoteQuote } from '../../common/events'
 import type { MarkdownMode, RichTextDocument } from '../../rich-text'
 
-/** The text as it was after a change. It stays as it is while the editor goes on. */
+/** A snapshot of the text after a change. Further changes in the editor don't affect it. */
 export interface ChangedText {
   toJSON(): RichTextDocument
 }
 
-/** Called with what was stored before and after the change. Throws when the editor cannot hold it. */
+/** Called with the stored text before and after the change. Throws when the editor doesn't support the new text. */
 export type OutsideChangeListener = (before: RichTextDocument, after: RichTextDocument) => void
 
-/** What an editor needs of the note or the text file that it shows. */
+/** The note or text file that an editor shows, as far as the editor needs it. */
 export interface EditedText {
   mode: MarkdownMode
-  /** Names the folder of its pictures. */
+  /** Also the name of the folder with its pictures. */
   id: string
   content: RichTextDocument
   startsAtEnd?: boolean
   takesFocus?: boolean
   change(text: ChangedText): void
-  /** Stores at once what waits for it. */
+  /** Saves pending changes at once. */
   save(): Promise<void>
-  /** The listener gets what others change in the text. Returns its disposer. */
+  /** Calls the listener when the text was changed elsewhere. Returns a function that removes the listener. */
   onOutsideChange(listener: OutsideChangeListener): () => void
   findQuote?(id: string): NoteQuote | undefined
 }

@@ -1,4 +1,4 @@
-// All that a note can hold. A stored note with a node that is missing here could not be opened.
+// Everything that the editor supports. A stored note with a node that is missing here could not be opened.
 import type { Extension, Extensions, Mark, Node } from '@tiptap/core'
 import { Blockquote } from '@tiptap/extension-blockquote'
 import { Bold } from '@tiptap/extension-bold'
@@ -36,7 +36,7 @@ import { QuoteMarks } from './nodes/quote-marks'
 import { QuoteNodeExtension } from './nodes/quote-node'
 import { RawMarkdown } from './nodes/raw-markdown'
 import { TitleHeading } from './nodes/title-heading'
-import { CaretBehindPictures } from './paste'
+import { CaretAfterPictures } from './paste'
 import { TableCell, TableHeader } from './tables/table-cells'
 import { TableGrips, type TableMenu } from './tables/table-grips'
 import { TextTypography } from './typography'
@@ -54,7 +54,7 @@ export function buildExtensions(parts: EditorParts): Extensions {
 }
 
 const buildNodes = ({ mode, pictures, onSelectQuote }: EditorParts): Record<NodeType, Node> => ({
-  paragraph: Paragraph, // First, since the editor begins an empty text with the first kind of block.
+  paragraph: Paragraph, // First, because the editor starts an empty text with the first type of block.
   doc: Document,
   titleHeading: TitleHeading,
   heading: headingsByMode[mode],
@@ -110,7 +110,7 @@ const buildBehaviour = ({ commands, tableMenu }: EditorParts): Extension[] => [
   TableGrips.configure({ menu: tableMenu }),
   SlashCommandExtension.configure({ commands }),
   Selection,
-  CaretBehindPictures,
+  CaretAfterPictures,
   NodeIds,
   Hints,
   CaretBlock,

@@ -1,4 +1,4 @@
-// What an empty place is for: the title always says it, other blocks where the caret is.
+// Placeholders of empty blocks: the title always shows its own, other blocks only while the caret is in them.
 import { Extension } from '@tiptap/core'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import { Plugin } from '@tiptap/pm/state'
@@ -19,7 +19,7 @@ export const Hints = Extension.create({
               Decoration.node(0, firstChild.nodeSize, { class: 'is-node-empty', 'data-hint': title }),
             )
           }
-          // Also in a note that nobody has written into, with the caret still in its title.
+          // In a blank note the text has its placeholder while the caret is still in the title.
           const $place = isBlank(doc) ? doc.resolve(doc.content.size - 1) : $from
           const text = empty && !$place.parent.childCount ? hintAt($place) : undefined
           if (text) {

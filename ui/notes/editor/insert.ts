@@ -1,4 +1,4 @@
-// Answers and passages that come into a note from beside it.
+// Inserts answers of the chat and passages of documents into a note.
 
 import type { Editor } from '@tiptap/core'
 import { Fragment, type Node } from '@tiptap/pm/model'
@@ -16,17 +16,20 @@ export const buildQuote = ({ id, text, fileId, fileName, sourceLabel }: NoteQuot
   content: [{ type: 'paragraph', content: buildText(text ?? '') }],
 })
 
-/** Goes with a block that has no text: one types on in it, while the block alone would be selected and typed over. */
+/**
+ * To be inserted after a block without text, so that the caret has a place. Otherwise the block would be selected, and
+ * typing would replace it.
+ */
 export const NEXT_LINE: RichTextNode = { type: 'paragraph' }
 
-/** Behind the block in which the caret is, or instead of an empty one. The caret follows, to a new line at the end. */
+/** Inserts the blocks after the one with the caret, or instead of it if it is empty. The caret moves to their end. */
 export function insertBlocks({ view, schema }: Editor, blocks: RichTextNode[]) {
   if (!blocks.length) return
   const { tr, selection, doc } = view.state
   const current = selection.$from.index(0)
-  const wanted = Math.max(current, 1) // the title stays
-  const isFree = isEmptyParagraph(doc.maybeChild(wanted))
-  const index = isFree ? wanted : current + 1
+  const target = Math.max(current, 1) // the title stays
+  const isFree = isEmptyParagraph(doc.maybeChild(target))
+  const index = isFree ? target : current + 1
   const isLast = index + (isFree ? 1 : 0) >= doc.childCount
   const nodes = Fragment.from([
     ...blocks.map((block) => schema.nodeFromJSON(block)),
@@ -35,7 +38,7 @@ export function insertBlocks({ view, schema }: Editor, blocks: RichTextNode[]) {
   let start = 0
   for (let before = 0; before < index; before++) start += doc.child(before).nodeSize
   tr.replaceWith(start, isFree ? start + doc.child(index).nodeSize : start, nodes)
-  // Never on a picture: what is pasted next would take its place.
+  // The caret must not select a picture, or the next paste would replace it.
   const isText = !nodes.lastChild?.isAtom
   tr.setSelection(Selection.near(tr.doc.resolve(start + nodes.size), isText ? -1 : 1))
   view.dispatch(tr.scrollIntoView())

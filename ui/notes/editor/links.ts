@@ -1,8 +1,8 @@
 import { Link } from '@tiptap/extension-link'
 
-/** A press selects the whole text of a link, beside which its address can then be changed or opened. */
+/** A click selects the whole text of a link, so that the menu for selected text can change or open its address. */
 export const Links = Link.extend({
-  inclusive: false, // what one types behind it does not belong to it
+  inclusive: false, // text that is typed after a link is not part of it
   addKeyboardShortcuts() {
     return {
       Escape: ({ editor }) => {

@@ -6,7 +6,7 @@ import type { RichTextNode } from '../../rich-text'
 
 const TYPES = ['paragraph', 'heading', 'blockquote', 'codeBlock', 'table']
 
-/** For a text that is about to be opened: giving ids to many blocks one by one would take long. */
+/** Adds missing ids to a text before it is opened, because the editor would take long to add them one by one. */
 export function withIds(node: RichTextNode, known = new Set<unknown>()): RichTextNode {
   const content = node.content?.map((child) => withIds(child, known))
   if (!TYPES.includes(node.type)) return { ...node, ...(content && { content }) }
@@ -17,7 +17,7 @@ export function withIds(node: RichTextNode, known = new Set<unknown>()): RichTex
   return { ...node, attrs, ...(content && { content }) }
 }
 
-/** For comparing texts: each editor gives ids of its own to blocks that have none. */
+/** Removes all ids, so that texts can be compared: each editor creates its own ids for blocks that have none. */
 export const withoutIds = ({ attrs, content, ...node }: RichTextNode): RichTextNode => ({
   ...node,
   ...(attrs && { attrs: omit(attrs, ['id', 'data-toc-id']) }),
@@ -26,7 +26,7 @@ export const withoutIds = ({ attrs, content, ...node }: RichTextNode): RichTextN
 
 const hidden = { default: null, parseHTML: () => null, rendered: false }
 
-/** Every block of text has an id of its own, also after it was copied or split. Headings are found by theirs. */
+/** Gives every block of text an id of its own, also after it was copied or split. */
 export const NodeIds = Extension.create({
   name: 'nodeIds',
 

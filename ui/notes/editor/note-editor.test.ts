@@ -14,8 +14,8 @@ import { buildQuote, insertBlocks } from './insert'
 import { blockCommands } from './menus/block-commands'
 import { SlashCommands } from './menus/slash-commands'
 import { createNoteEditor } from './note-editor'
-import { takeInChanges } from './outside-changes'
-import { pasteText, withoutLooks } from './paste'
+import { applyOutsideChanges } from './outside-changes'
+import { pasteText, withoutForeignStyles } from './paste'
 import { TableMenu } from './tables/table-grips'
 
 let editor: Editor
@@ -27,7 +27,9 @@ function open(mode: MarkdownMode, content: RichTextNode[]) {
   const pictures = { store: async () => '', addressOf: (path: string) => path, onRemove() {} }
   const extensions = buildExtensions({
     mode,
-    ...{ pictures, commands: new SlashCommands(), tableMenu: new TableMenu() },
+    pictures,
+    commands: new SlashCommands(),
+    tableMenu: new TableMenu(),
     onSelectQuote() {},
   })
   const text = { mode, content: { type: 'doc', content }, startsAtEnd: true } as const
@@ -132,7 +134,7 @@ test('the table with the caret has a handle for each row and column', () => {
 test('formulas are drawn where the caret is not, and wrong ones show what is written', async () => {
   edit(title('T'), paragraph('$x^2$ costs $5 or $6.'), paragraph('$\\frac{$'), paragraph('end'))
   const drawn = () => [...editor.view.dom.querySelectorAll('.formula')]
-  await Promise.resolve() // then they have their places
+  await Promise.resolve() // formulas are drawn when their elements are in the page
   expect(drawn()).toHaveLength(2)
   expect(drawn()[0]?.querySelector('.katex')).not.toBeNull()
   expect(drawn()[1]?.textContent).toBe('\\frac{')
@@ -175,7 +177,7 @@ test('what follows a pasted picture does not take its place', () => {
   expect(blocks()).toEqual(['titleHeading T', 'image', 'paragraph x'])
 })
 
-/** As the browser hands over what is pasted. */
+/** The data of a paste event, by MIME type. */
 const pasted = (parts: Record<string, string>) =>
   ({ getData: (type: string) => parts[type] ?? '' }) as unknown as DataTransfer
 
@@ -316,7 +318,7 @@ test('a list from Word stays a list, with its levels', () => {
 })
 
 test('pasted text takes the colours of the note', () => {
-  expect(withoutLooks('<b style="color: black; font-weight: 700">x</b>')).toBe(
+  expect(withoutForeignStyles('<b style="color: black; font-weight: 700">x</b>')).toBe(
     '<b style="font-weight: 700;">x</b>',
   )
 })
@@ -334,7 +336,7 @@ test.each([
     const stored = document(['one', 'two'])
     edit(...stored.content)
     editor.commands.insertContent(' typed')
-    takeInChanges(editor, stored, document(after))
+    applyOutsideChanges(editor, stored, document(after))
     expect(blocks()).toEqual(['titleHeading T', ...expected.map((text) => `paragraph ${text}`)])
     expect(editor.state.selection.$from.parent.textContent).toMatch(/^t.o typed$/)
     editor.commands.undo()

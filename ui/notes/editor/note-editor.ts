@@ -7,14 +7,14 @@ import { isPicture } from '../pictures'
 import type { EditedText } from './edited-text'
 import { insertBlocks } from './insert'
 import { withIds } from './node-ids'
-import { pasteText, withoutLooks } from './paste'
+import { pasteText, withoutForeignStyles } from './paste'
 import { withoutEmptyTexts } from './stored-text'
 
 type ShownText = Pick<EditedText, 'mode' | 'content' | 'startsAtEnd'>
 
 /**
- * The editor of one text. Throws when it cannot hold all that the text holds: what it left out would be gone with the
- * first change.
+ * Creates the editor of one text. Throws when the editor doesn't support a part of the text, because that part would be
+ * lost with the first change.
  */
 export function createNoteEditor(
   text: ShownText,
@@ -28,7 +28,7 @@ export function createNoteEditor(
       insertBlocks(editor, [{ type: 'imageUpload', attrs: { absolutePath } }])
     }
   }
-  const takePictures = (files: File[]) => {
+  const addPictures = (files: File[]) => {
     insertPictures(files).catch((error: Error) => {
       console.error('Upload failed:', error)
       toast.error(storeMessage('sivu243', '保存失败'), error)
@@ -45,12 +45,12 @@ export function createNoteEditor(
         'aria-label': storeMessage('sivu373', '正文编辑区，输入文字开始编辑'),
       }),
       clipboardTextSerializer: plainTextOf,
-      transformPastedHTML: withoutLooks,
+      transformPastedHTML: withoutForeignStyles,
       handlePaste(_view, { clipboardData: data }) {
         if (!data) return false
-        // What is copied from a table or a text may come with a picture of it.
+        // Text that was copied from an office program may come with a picture of it.
         const pictures = data.getData('text/plain') ? [] : [...data.files].filter(isPicture)
-        if (pictures.length) takePictures(pictures)
+        if (pictures.length) addPictures(pictures)
         return pictures.length > 0 || pasteText(editor, data, text.mode)
       },
       handleDrop(view, { dataTransfer: data, clientX: left, clientY: top }, _slice, isMoved) {
@@ -59,7 +59,7 @@ export function createNoteEditor(
         if (!pictures.length) return pasteText(editor, data, text.mode)
         const place = view.posAtCoords({ left, top })
         if (place) editor.commands.setTextSelection(place.pos)
-        takePictures(pictures)
+        addPictures(pictures)
         return true
       },
     },
@@ -73,7 +73,7 @@ export function createNoteEditor(
   return editor
 }
 
-/** One line for each line of the note; the library's own way puts empty ones between them. */
+/** Returns one line for each line of the note. The library's own function adds empty lines between them. */
 function plainTextOf({ content }: Slice): string {
   const text = content.textBetween(0, content.size, '\n', ({ type }) =>
     type.name === 'hardBreak' ? '\n' : '',
@@ -82,7 +82,7 @@ function plainTextOf({ content }: Slice): string {
   return hasEmptyTitle ? text.replace(/^\n+/, '') : text
 }
 
-/** With a state of its own, so that undoing never ends before what was stored. */
+/** Shows the text in a new state, so that undo cannot go back beyond the stored text. */
 function show({ schema, view }: Editor, { content, startsAtEnd }: ShownText) {
   const doc: Node = schema.nodeFromJSON(withIds(withoutEmptyTexts(content)))
   doc.check()

@@ -1,4 +1,4 @@
-// What somebody else changes in a text that is open: another editor, a link from another program, a sync.
+// Applies changes of an open text that were made elsewhere: by another editor, a link from another program or a sync.
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import type { RichTextDocument } from '../../rich-text'
@@ -13,10 +13,10 @@ interface Difference {
 }
 
 /**
- * Brings into the editor what differs between two stored versions of its text. Caret, focus and what has been typed since
- * the older one stay. Throws when the editor cannot hold the newer one.
+ * Applies the difference between two stored versions of the text to the editor. The caret, the focus and the text that
+ * was typed since the older version are kept. Throws when the editor doesn't support the newer version.
  */
-export function takeInChanges(editor: Editor, before: RichTextDocument, after: RichTextDocument) {
+export function applyOutsideChanges(editor: Editor, before: RichTextDocument, after: RichTextDocument) {
   const { schema, state } = editor
   const parse = (content: RichTextDocument) => schema.nodeFromJSON(withoutIds(withoutEmptyTexts(content)))
   const [older, newer] = [before, after].map(parse) as [Node, Node]
@@ -26,11 +26,11 @@ export function takeInChanges(editor: Editor, before: RichTextDocument, after: R
   const typed = differenceOf(older, parse(state.doc.toJSON()))
   const isBehindTyped = typed !== undefined && change.start >= typed.oldEnd
   const isInTyped = typed !== undefined && !isBehindTyped && change.oldEnd > typed.start
-  if (isInTyped) return // Where both have changed the same place, what is being typed comes later.
+  if (isInTyped) return // Both have changed the same place. The text that is being typed is newer.
   const shift = isBehindTyped ? typed.newEnd - typed.oldEnd : 0
   const { tr } = state
   tr.replace(change.start + shift, change.oldEnd + shift, newer.slice(change.start, change.newEnd))
-  // Without new words of its own the text is as it is stored.
+  // If nothing was typed here, the text is the same as the stored one and needs no saving.
   editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', !typed))
 }
 
@@ -38,7 +38,7 @@ function differenceOf(older: Node, newer: Node): Difference | undefined {
   const start = older.content.findDiffStart(newer.content)
   const ends = older.content.findDiffEnd(newer.content)
   if (start === null || !ends) return undefined
-  // Of equal neighbours, as two empty lines, both searches count one.
+  // Where equal blocks follow each other, such as two empty lines, both searches include the same block.
   const overlap = Math.max(0, start - Math.min(ends.a, ends.b))
   return { start, oldEnd: ends.a + overlap, newEnd: ends.b + overlap }
 }

@@ -1,4 +1,4 @@
-// What comes from the clipboard or is dropped: pictures, Markdown, formatted text, plain text.
+// Inserts text that is pasted or dropped: Markdown, formatted text and plain text.
 import { type Editor, Extension } from '@tiptap/core'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state'
@@ -6,13 +6,13 @@ import { looksLikeMarkdownContent, type MarkdownMode, parseMarkdownToRichTextFra
 import { insertBlocks } from './insert'
 import { buildWordLists, hasWordLists } from './word-lists'
 
-/** A pasted picture would stay selected, and the next key or paste would take its place. */
-export const CaretBehindPictures = Extension.create({
+/** Moves the caret behind a pasted picture. It would stay selected, and the next key or paste would replace it. */
+export const CaretAfterPictures = Extension.create({
   name: 'caretBehindPictures',
   addProseMirrorPlugins: () => [
     new Plugin({
       appendTransaction(transactions, _before, { selection, tr }) {
-        // The last line, into which the caret can go, may only be added after the picture.
+        // A later transaction may add the last line, into which the caret moves. So this also looks at appended ones.
         const isPasted = transactions.some((one) =>
           (one.getMeta('appendedTransaction') ?? one).getMeta('paste'),
         )
@@ -23,10 +23,10 @@ export const CaretBehindPictures = Extension.create({
   ],
 })
 
-/** Formatted text that was copied here comes back as it was. */
+/** Whether the text was copied in this editor. It is then pasted unchanged. */
 const isOwn = (html: string) => html.includes('data-pm-slice')
 
-/** Returns whether it was taken; else the editor does what it usually does. */
+/** Inserts the text. Returns false when the editor has to insert the data in its usual way. */
 export function pasteText(editor: Editor, data: DataTransfer, mode: MarkdownMode = 'note'): boolean {
   const text = data.getData('text/plain')
   const html = data.getData('text/html')
@@ -60,8 +60,8 @@ function insertMarkdown(editor: Editor, text: string, mode: MarkdownMode): boole
   }
 }
 
-/** Its colours and type sizes suit the page from which it comes: in the dark it could not be read. */
-export function withoutLooks(html: string): string {
+/** Removes colours and fonts, which suit only the page of their origin: text could be illegible in the dark theme. */
+export function withoutForeignStyles(html: string): string {
   if (isOwn(html)) return html
   const page = new DOMParser().parseFromString(html, 'text/html')
   buildWordLists(page)

@@ -18,7 +18,7 @@ interface SimpleEditorProps {
   onEditor?(editor?: Editor): void
 }
 
-/** Writes a note. It is stored by itself. */
+/** The editor of a note, which is saved automatically. */
 export const SimpleEditor = observer(({ open, hideHistoryAndNew = false, onEditor }: SimpleEditorProps) => {
   const t = useText()
   const { noteFailure } = useStores().dataStore

@@ -1,6 +1,6 @@
 import type { RichTextNode } from '../../rich-text'
 
-/** Texts without characters were stored once, and the editor refuses them. */
+/** Removes empty text nodes, which older versions have stored and which the editor refuses. */
 export const withoutEmptyTexts = (node: RichTextNode): RichTextNode =>
   node.content
     ? {

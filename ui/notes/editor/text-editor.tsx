@@ -15,7 +15,7 @@ import { SlashCommands } from './menus/slash-commands'
 import { SlashCommandMenu } from './menus/slash-menu'
 import { TextMenu } from './menus/text-menu'
 import { createNoteEditor } from './note-editor'
-import { takeInChanges } from './outside-changes'
+import { applyOutsideChanges } from './outside-changes'
 import css from './simple-editor.module.css'
 import { TableMenu } from './tables/table-grips'
 import { TableLineMenu } from './tables/table-line-menu'
@@ -23,10 +23,12 @@ import { TableLineMenu } from './tables/table-line-menu'
 interface TextEditorProps {
   /** Called once. Another text needs another `key`. */
   openText(): EditedText
-  /** Shown in the place of a text that the editor cannot hold whole. */
+  /** Shown instead of a text that the editor doesn't fully support. */
   failureText: string
   className?: string
-  /** For who puts something into the text: called with each new editor, and without one when it has gone. */
+  /**
+   * For parents that insert something into the text. Called with each new editor, and without one when it is removed.
+   */
   onEditor?(editor?: Editor): void
 }
 
@@ -36,16 +38,16 @@ export function TextEditor({ openText, failureText, className, onEditor }: TextE
   const [{ editor, commands, tableMenu, dispose }] = useState(() => createEditorParts(text, stores))
   useEffect(() => {
     editor?.on('update', () => text.change(editor.state.doc))
-    // Another editor may show the same note next, and shall have all of it.
+    // Another editor may show the same note next, and must get the latest text.
     editor?.on('blur', () => text.save().catch(() => {}))
     if (text.takesFocus) editor?.commands.focus()
-    return editor && text.onOutsideChange((...versions) => takeInChanges(editor, ...versions))
+    return editor && text.onOutsideChange((...versions) => applyOutsideChanges(editor, ...versions))
   }, [editor, text])
-  // Before its content leaves the page: else the library draws that once more without components, and the browser fetches
-  // the pictures from elsewhere that are in it.
+  // A layout effect runs before the content leaves the page. Later, the library would draw it once more without our
+  // components, and the browser would load its pictures from the web.
   useLayoutEffect(() => dispose, [dispose])
   const t = useText()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: in another language its name and its hints read otherwise
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new language changes its label and placeholders
   useEffect(() => editor?.setOptions(), [editor, t])
   useEffect(() => {
     onEditor?.(editor)
@@ -65,7 +67,7 @@ export function TextEditor({ openText, failureText, className, onEditor }: TextE
 }
 
 function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stores) {
-  // Not the note's own: one that came with a package still names the workspace from which it was taken.
+  // The workspace of the note's record may be wrong: an imported note still names the one from which it was exported.
   const workspaceId = workspaceStore.curWorkspace?.workspaceId ?? ''
   const commands = new SlashCommands()
   const tableMenu = new TableMenu()
@@ -88,7 +90,7 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
       },
     },
   })
-  const editor = tryTo(() => createNoteEditor(text, extensions, store))
+  const editor = createOrReport(() => createNoteEditor(text, extensions, store))
   const dispose = () => {
     removed
       .deleteUnused(editor?.state.doc)
@@ -98,7 +100,7 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
   return { editor, commands, tableMenu, dispose }
 }
 
-function tryTo(create: () => Editor): Editor | undefined {
+function createOrReport(create: () => Editor): Editor | undefined {
   try {
     return create()
   } catch (error) {

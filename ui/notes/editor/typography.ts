@@ -2,7 +2,7 @@ import { InputRule } from '@tiptap/core'
 import Typography from '@tiptap/extension-typography'
 import type { EditorState } from '@tiptap/pm/state'
 
-/** Quotes, arrows and the like are set as one types, but not while that is a formula. */
+/** Replaces quotes, arrows and the like while the user types, except in formulas. */
 export const TextTypography = Typography.extend({
   addInputRules() {
     return (this.parent?.() ?? []).map(

@@ -1,4 +1,5 @@
-// Word puts lists on the clipboard as paragraphs, with their signs as text and their places in a style of its own.
+// Turns lists that were copied from Word into real lists. Word copies them as paragraphs, with the bullets as text and
+// the levels in a style of its own.
 
 const ITEM = 'p[style*="mso-list"]'
 const SIGN = '[style*="mso-list" i][style*="ignore" i]'
@@ -6,7 +7,7 @@ const SIGN = '[style*="mso-list" i][style*="ignore" i]'
 export const hasWordLists = (html: string) => /<p\s[^>]*mso-list:/i.test(html)
 
 export function buildWordLists(page: Document) {
-  let lists: HTMLElement[] = [] // From the outermost to the one that is being filled.
+  let lists: HTMLElement[] = [] // The open lists, the outermost first.
   let previous: Element | null = null
   for (const paragraph of page.querySelectorAll<HTMLElement>(ITEM)) {
     const level = Number(/level([1-9])/.exec(paragraph.getAttribute('style') ?? '')?.[1] ?? 1)

@@ -4,7 +4,7 @@ import type { NoteData } from '../../common/types'
 import { extractImageFilenamesFromMarkdown, reportExport } from '../../library'
 import { loadMarkdownFiles, type RichTextDocument } from '../../rich-text'
 
-/** Asks where the note shall be kept, and writes it there as Markdown, together with its pictures. */
+/** Asks for a place, and writes the note there as Markdown with its pictures. */
 export const exportNote = (note: NoteData) =>
   reportExport(() => exportNoteToMarkdown(note), storeMessage('sivu236', '笔记导出成功'))
 

@@ -12,7 +12,7 @@ import {
   resolveWorkspaceRichTextExportFormat,
 } from '../file/text-content'
 
-/** A text file as Markdown, as it was edited. `documentOverride` is what an open editor has. */
+/** Returns the edited text of a file as Markdown. `documentOverride` is the document of an open editor. */
 export async function buildMarkdownWorkspaceFileExport(
   host: Pick<Sivu, 'file'>,
   file: LibraryFileRecord,
@@ -30,13 +30,13 @@ export async function buildMarkdownWorkspaceFileExport(
     fileName: workspaceFileExportBaseName(file),
     documentExtension: 'md',
     usedImages,
-    // Without names the host would pack the whole folder, with the pictures that the user has taken out.
+    // Without `usedImages` the host would pack the whole folder, with pictures that the user has removed from the text.
     imageDirectory: usedImages.length ? `note/${file.fileId}` : undefined,
     workspaceId: file.workspaceId,
   }
 }
 
-/** A Markdown file stays as it was written wherever nobody has edited it. */
+/** Keeps the source of a Markdown file wherever it was not edited. */
 async function writeDocument(host: Pick<Sivu, 'file'>, file: LibraryFileRecord, document: RichTextDocument) {
   const { convertRichTextToMarkdown, writeMarkdownFile } = await loadMarkdownFiles()
   const source = isMarkdown(resolveWorkspaceRichTextExportFormat(file)) && (await readOwnText(host, file))

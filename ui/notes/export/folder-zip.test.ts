@@ -17,7 +17,7 @@ const { host } = fakeHost({
 const folder = (folderId: string, name: string, pid = '') => ({ folderId, name, pid }) as FolderRecord
 const file = (name: string, ext: string, more = {}) =>
   ({ fileId: 'x', name, ext, path: '/pdf/x/x', folderId: 'work', ...more }) as LibraryFileRecord
-const work = folder('work', 'Work', 'b') // a circle, as a damaged list may have
+const work = folder('work', 'Work', 'b') // a cycle, as in a damaged list
 const folders = [
   work,
   folder('a', 'x/y:z', 'work'),

@@ -1,4 +1,5 @@
-// What goes into the archive of a folder: its tree, text files as edited Markdown, all other documents as they are.
+// Lists the content of a folder's archive, with its subfolders. Text files are exported as edited Markdown, all other
+// documents unchanged.
 import { groupBy } from 'es-toolkit'
 import type { FolderZipEntry, WorkspaceFolderZipOptions } from '../../../bridge/records'
 import type { Sivu } from '../../common/host'
@@ -16,7 +17,7 @@ import {
 
 interface ZipFolder {
   path: string
-  /** Of its files and its subfolders. */
+  /** The names of its files and subfolders. */
   usedNames: Set<string>
 }
 
@@ -39,7 +40,7 @@ export async function buildWorkspaceFolderZipOptions(
   return { zipName, entries }
 }
 
-/** By their ids, breadth first. */
+/** Returns the folders by their ids, breadth first. */
 function collectZipFolders(
   rootId: string,
   rootPath: string,

@@ -1,4 +1,4 @@
-// The exports that the menus of documents and folders offer. Each tells the user how it ended, and never rejects.
+// The exports in the menus of documents and folders. Each shows the user whether it succeeded, and never rejects.
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
@@ -24,7 +24,7 @@ export class LibraryExports {
     })
   }
 
-  /** What the user has made of a text file; undefined for one that nobody has edited. */
+  /** Returns the edited text of a file, or undefined when it was never edited. */
   async readTextEdits(file: LibraryFileRecord, ownText: string): Promise<string | undefined> {
     await this.session.flush()
     return readTextEdits(this.host, file, ownText)

@@ -40,18 +40,18 @@ export function getResolvedFileBaseName(file: LibraryFileRecord): string {
   return sanitizeZipSegment(name.toLowerCase().endsWith(suffix) ? name.slice(0, -suffix.length) : name)
 }
 
-/** An extension without its dot, in the one spelling that formats go by. */
+/** Returns an extension in lower case and without its dot. "markdown" becomes "md". */
 export function toFormat(extension = ''): string {
   const format = extension.trim().replace(/^\./, '').toLowerCase()
   return format === 'markdown' ? 'md' : format
 }
 
-/** What follows the last dot, unless the name only begins with it. */
+/** Returns the text after the last dot, unless the name begins with that dot. */
 export const suffixOf = (path = '') => /.\.([^.]+)$/.exec(lastPartOf(path))?.[1] ?? ''
 
 /**
- * The host would pack whatever an absolute path names, and records come with copied libraries. Without its root a
- * record's path can only mean a place in the library.
+ * Makes the path of a record relative to its library. The host would pack any file that an absolute path names, and the
+ * records of a copied library may come from a stranger.
  */
 export const withoutRoot = (path: string) => path.replace(/^(?:[a-z]:|[\s\\/])+/i, '')
 

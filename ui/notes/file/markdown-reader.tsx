@@ -28,7 +28,7 @@ const TextFilePage = observer(({ file }: { file: LibraryFileRecord }) => {
   const [open, setOpen] = useState<OpenTextFile>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the file is opened once, whatever changes in its record
   useEffect(() => {
-    const workspaceId = file.workspaceId ?? workspaceStore.curWorkspace?.workspaceId // Old records name none.
+    const workspaceId = file.workspaceId ?? workspaceStore.curWorkspace?.workspaceId // Old records have no workspace.
     const opened = OpenTextFile.open({ host, session, dataStore }, { ...file, workspaceId })
     setOpen(opened)
     void dataStore.updateFileData({ readTime: Date.now() }, file.fileId)

@@ -19,7 +19,7 @@ import { readTextContent, resolveWorkspaceRichTextExportFormat } from './text-co
 
 const SAVE_DELAY_MS = 400 // Pauses in typing are shorter.
 
-/** The editor begins anew with each `revision`. */
+/** Each `revision` gets a new editor. */
 export type TextFileState =
   { status: 'loading' } | { status: 'failed'; error: Error } | { status: 'shown'; revision: number }
 
@@ -29,7 +29,7 @@ export interface TextFileServices {
   dataStore: Pick<DataStore, 'getFileData' | 'updateFileData'>
 }
 
-/** Also those whose page is closed while their last change is not stored yet: opening one again must show that change. */
+/** Also contains closed files whose last change is not stored yet: opening one again must show that change. */
 const openFiles = new Map<string, OpenTextFile>()
 
 export class OpenTextFile {
@@ -38,9 +38,9 @@ export class OpenTextFile {
   readonly #services: TextFileServices
   readonly #file: LibraryFileRecord
   readonly #unregister: () => void
-  /** The session tells of a failed save, and sends it again. */
+  /** The document as a list of the session, which shows failed saves and retries them. */
   #stored: WorkspaceList<RichTextDocument> | undefined
-  /** What the editor was given or has last handed over. */
+  /** The document that was last loaded or saved. */
   #document: RichTextDocument = { type: 'doc', content: [] }
   #changed: ChangedText | undefined
   readonly #saving = new DelayedSave(() => this.save(), SAVE_DELAY_MS)
@@ -48,7 +48,7 @@ export class OpenTextFile {
   readonly onOutsideChange = this.#outsideChanges.listen
   #isInUse = false
 
-  /** Call `close` when the page goes. */
+  /** The caller must call `close` when the page is removed. */
   static open(services: TextFileServices, file: LibraryFileRecord): OpenTextFile {
     const text = openFiles.get(keyOf(file)) ?? new OpenTextFile(services, file)
     openFiles.set(keyOf(file), text)
@@ -62,13 +62,13 @@ export class OpenTextFile {
     makeObservable(this, { state: observableRef })
     this.#unregister = services.session.register({
       flush: this.save,
-      reload: this.#followReload,
+      reload: this.#onReload,
       isInDanger: () => this.#changed !== undefined && !this.#stored?.isOpen,
     })
     void this.load()
   }
 
-  /** With the changes that still wait to be stored. */
+  /** Includes changes that are not saved yet. */
   get document(): RichTextDocument {
     return this.#changed?.toJSON() ?? this.#document
   }
@@ -105,7 +105,7 @@ export class OpenTextFile {
     this.#saving.schedule()
   }
 
-  /** Stores at once what waits for it. Never rejects: the session shows a failure. */
+  /** Saves pending changes at once. Never rejects: the session shows a failure. */
   save = async () => {
     this.#saving.cancel()
     if (!this.#changed || !this.#stored?.isOpen) return
@@ -114,7 +114,7 @@ export class OpenTextFile {
     this.#changed = undefined
     try {
       await this.#services.session.change(this.#stored, () => document)
-      await this.#markRecord()
+      await this.#updateRecord()
     } catch (error) {
       console.error('A text file was not saved:', error)
     }
@@ -132,18 +132,18 @@ export class OpenTextFile {
     if (openFiles.get(keyOf(this.#file)) === this) openFiles.delete(keyOf(this.#file))
   }
 
-  /** A sync may have brought another text. What is being typed here comes later, and wins. */
-  #followReload = async () => {
+  /** Shows the text that a sync may have changed. Text that is being typed here is newer and replaces it. */
+  #onReload = async () => {
     const stored = this.#stored
     if (this.#changed) return this.save()
     if (!stored?.isOpen || JSON.stringify(stored.value) === JSON.stringify(this.#document)) return
     const before = this.#document
     this.#document = stored.value
-    if (!this.#outsideChanges.handOver(before, stored.value)) this.#show(stored.value)
+    if (!this.#outsideChanges.apply(before, stored.value)) this.#show(stored.value)
   }
 
-  /** Takes the record as it is now: it may have been renamed meanwhile. */
-  async #markRecord() {
+  /** Stores in the file's record that the document exists. Uses the latest record, which may have been renamed. */
+  async #updateRecord() {
     const { dataStore } = this.#services
     const record = dataStore.getFileData(this.#file.fileId)
     if (!record) return

@@ -1,4 +1,4 @@
-// What a Markdown, text or JSON file of the library holds: the edited document beside it, else its own text.
+// Reads a Markdown, text or JSON file of the library: the edited document beside it or, if there is none, its own text.
 import { isEqual } from 'es-toolkit'
 import { decodeText } from '../../../base/decode-text'
 import { isRecord, textOf } from '../../../base/values'
@@ -22,7 +22,7 @@ export async function readTextContent(
   const { path, name, workspaceId } = file
   const stored = (await host.file.readFileData(path, CONTENT_PART, workspaceId))[CONTENT_PART]
   if (isDocument(stored)) {
-    const document = await readAnew(host, file, stored)
+    const document = await replaceOutdated(host, file, stored)
     return { document: document ?? stored, isStored: !document }
   }
   if (stored && !isTextCache(stored))
@@ -48,10 +48,10 @@ export async function readOwnText(
 }
 
 /**
- * Files were once read line by line, which made a paragraph of each and text of links and pictures. A document that was
- * made so and never edited is made again. Undefined for any other.
+ * Older versions read files line by line: each line became a paragraph, and links and pictures became text. If the
+ * stored document was created that way and never edited, this creates it again. Otherwise it returns undefined.
  */
-async function readAnew(host: Pick<Sivu, 'file'>, file: LibraryFileRecord, stored: RichTextDocument) {
+async function replaceOutdated(host: Pick<Sivu, 'file'>, file: LibraryFileRecord, stored: RichTextDocument) {
   const format = resolveWorkspaceRichTextExportFormat(file)
   const text = isMarkdown(format) ? await readOwnText(host, file).catch(() => undefined) : undefined
   if (!text) return undefined

@@ -5,7 +5,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import { getRichTextNodeText, loadMarkdownFiles } from '../../rich-text'
 import { readTextContent, resolveWorkspaceRichTextExportFormat } from './text-content'
 
-/** What the user has made of a text file in its editor. Undefined while the document there is still that of `ownText`. */
+/** Returns the text of a file as the user has edited it, or undefined while its document still matches `ownText`. */
 export async function readTextEdits(
   host: Pick<Sivu, 'file'>,
   file: LibraryFileRecord,
@@ -17,7 +17,7 @@ export async function readTextEdits(
   const [title, ...blocks] = document.content
   const imported = buildRichTextFileDocument(ownText, getRichTextNodeText(title), format)
   if (!isStored || isEqual(document, imported)) return undefined
-  // Plain text stands in the editor as code, whose fence nobody has typed.
+  // The editor shows plain text as a code block, whose fence is not part of the text.
   const isPlainText = format !== 'md' && blocks.every(({ type }) => type === 'codeBlock')
   return isPlainText
     ? textOf(blocks.map(getRichTextNodeText).join('\n\n'))

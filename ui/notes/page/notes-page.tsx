@@ -19,7 +19,7 @@ import css from './notes-page.module.css'
 
 const LIST_WIDTH_PX = 280
 
-/** All notes, and the one that is being written. Where there is no room for the list, the editor's own leads to them. */
+/** The list of notes beside the open one. In a narrow window, the toolbar of the editor has a list instead. */
 export const NotesPage = observer(() => {
   const t = useText()
   const { dataStore, workspaceStore } = useStores()
@@ -35,13 +35,13 @@ export const NotesPage = observer(() => {
     if (!isChosen && newest) open.open(newest, false)
   }, [isChosen, newest, open])
 
-  const begin = () => {
+  const startNew = () => {
     open.startNew()
     setNewId(open.note.noteId)
   }
   return (
     <div className={css.page}>
-      {!isNarrow && <NoteList open={open} onNew={begin} />}
+      {!isNarrow && <NoteList open={open} onNew={startNew} />}
       <div className={css.room}>
         {isChosen || noteFailure ? (
           <SimpleEditor open={open} hideHistoryAndNew={!isNarrow} />
@@ -53,7 +53,7 @@ export const NotesPage = observer(() => {
             title={newest ? t('sivu239', '请选择一个笔记') : t('sivu238', '暂无笔记')}
           >
             <EmptyState.Actions>
-              <Button variant="filled" onClick={begin}>
+              <Button variant="filled" onClick={startNew}>
                 {t('sivu237', '新建笔记')}
               </Button>
             </EmptyState.Actions>

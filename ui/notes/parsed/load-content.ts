@@ -12,7 +12,7 @@ export async function loadParseContent(host: Pick<Sivu, 'file'>, contentPath: st
   let v2Error: unknown
   try {
     const pages = await readJson(host, v2ContentPath)
-    if (pages !== null) return parseContentListV2(pages) // Our own converter writes none.
+    if (pages !== null) return parseContentListV2(pages) // Our own converter doesn't write this file.
   } catch (error) {
     v2Error = error
     console.warn('[MDPanel][content-list-v2-fallback]', { ...paths, error })
@@ -28,7 +28,7 @@ export async function loadParseContent(host: Pick<Sivu, 'file'>, contentPath: st
 export const loadLayoutContents = async (host: Pick<Sivu, 'file'>, contentPath: string) =>
   new Layout(await readJson(host, buildSiblingPath(contentPath, 'layout.json')))
 
-/** Null for a missing file. It travels as text: megabytes of small objects are slow to send. */
+/** Returns null for a missing file. The host sends the file as text: megabytes of small objects are slow to send. */
 const readJson = async (host: Pick<Sivu, 'file'>, path: string): Promise<unknown> =>
   JSON.parse(String(await host.file.readFile(path, 'utf-8')))
 

@@ -1,4 +1,5 @@
-// The converted documents that have a tab or a running translation. The panel shows only one, and comes and goes.
+// Keeps converted documents while they have a tab or a running translation. The panel shows only one, and is often
+// removed and mounted again.
 import { host } from '../../common/host'
 import type { Stores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'

@@ -25,8 +25,14 @@ const converted = () =>
 const listOf = (...texts: string[]) =>
   JSON.stringify(texts.map((text) => ({ type: 'text', text, bbox: [0, 0, 1, 1], page_idx: 0 })))
 const params = {
-  ...{ fileId: 'a', lang: 'de', translateId: 'de-s', signalId: 'x', providerType: 'service' },
-  ...{ pluginId: 's', serviceId: 's', modelId: 'm' },
+  fileId: 'a',
+  lang: 'de',
+  translateId: 'de-s',
+  signalId: 'x',
+  providerType: 'service',
+  pluginId: 's',
+  serviceId: 's',
+  modelId: 'm',
 } as TranslateStartParams
 
 async function open(
@@ -38,7 +44,7 @@ async function open(
   const { service, sent } = scriptedService(reply)
   const { translatesStore } = createLibraryStores(host, new WorkspaceSession())
   const document = new ParsedDocument(host, { translateService: service, translatesStore }, converted())
-  await document.follow(document.file)
+  await document.setFile(document.file)
   return { document, translations: document.translations, host, sent }
 }
 
@@ -55,7 +61,7 @@ test('a conversion during a run puts no translation under another paragraph', as
   const { document, translations } = await open(files)
   const running = translations.startTranslate(params)
   files[FLAT] = listOf('Two', 'Three')
-  await Promise.all([document.follow(converted()), running])
+  await Promise.all([document.setFile(converted()), running])
   expect([...translations.shown]).toEqual([[0, { translatedText: '译Two' }]])
   await translations.delete('de-s')
   expect([

@@ -1,4 +1,4 @@
-// A converted PDF as the side panel shows it: its items, and their places in the PDF.
+// A converted PDF in the side panel: its items, and their places in the PDF.
 import { isEqual } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { customEvents, eventBus } from '../../common/events'
@@ -58,14 +58,14 @@ export class ParsedDocument {
     return this.content.status === 'shown' ? this.content.items : []
   }
 
-  /** Loads at the first call and after each conversion, which writes to the same paths as the one before it. */
-  async follow(file: LibraryFileRecord) {
+  /** Loads at the first call and after each new conversion, which writes to the same paths as the last one. */
+  async setFile(file: LibraryFileRecord) {
     const isLoaded = this.#loadCount > 0 && file.parseData === this.#file.parseData
     this.#file = file
     if (!isLoaded) await this.load()
   }
 
-  /** Never rejects. What is shown stays until its successor is there. */
+  /** Never rejects. The shown content stays until the new one has loaded. */
   load = async () => {
     const load = ++this.#loadCount
     const place = { path: this.paths.contentPath, workspaceId: this.#file.workspaceId }

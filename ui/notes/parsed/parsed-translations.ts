@@ -75,7 +75,7 @@ export class ParsedTranslations {
     }
   }
 
-  /** What is stored for the present items; not what has only streamed in. */
+  /** Returns the stored translations of the current items, without results that have only been received. */
   recordsOf(translateId: string | undefined): ItemTranslations {
     const stored = translateId && this.translateContents.get(translateId)
     return stored ? matchStoredRecords(this.#items, stored) : new Map()
@@ -128,7 +128,7 @@ export class ParsedTranslations {
     this.shown = observable.map(translations, { deep: false })
   }
 
-  /** After a new try that did not finish, the earlier translation stands where nothing has arrived. */
+  /** After a run that did not finish, shows the earlier translation where no new text has arrived. */
   #fillFromStored() {
     if (this.run.isRunning) return // A newer run has taken over.
     const stored = this.recordsOf(this.translateParams?.translateId)
@@ -144,7 +144,9 @@ export class ParsedTranslations {
   }
 }
 
-/** Returns the complete translation. Meanwhile puts what arrives into `shown`, once a frame. Equal texts are sent once. */
+/**
+ * Returns the complete translation. Until then, adds received texts to `shown` once a frame. Sends equal texts once.
+ */
 async function translateUnits(job: TranslationJob, units: ParseTranslationUnit[], shown: ItemTranslations) {
   const unitsByText = new Map<string, ParseTranslationUnit[]>()
   for (const unit of units) unitsByText.set(unit.text, [...(unitsByText.get(unit.text) ?? []), unit])

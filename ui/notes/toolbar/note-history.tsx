@@ -13,7 +13,7 @@ import { nameOfNote } from '../note-name'
 import type { OpenNote } from '../open-note'
 import css from './note-toolbar.module.css'
 
-/** The button behind which all notes are. */
+/** The button that opens the list of all notes. */
 export const NoteHistoryButton = observer(({ open }: { open: OpenNote }) => {
   const t = useText()
   const { noteData } = useStores().dataStore

@@ -7,7 +7,7 @@ import type { OpenNote } from '../open-note'
 import { NoteHistoryButton } from './note-history'
 import css from './note-toolbar.module.css'
 
-/** A new note, the others, and whether this one belongs to the document beside it. */
+/** The buttons to start, find and export notes, and to link the open one to the document beside it. */
 export const NoteToolbarContent = observer(({ open }: { open: OpenNote }) => {
   const t = useText()
   return (
@@ -24,9 +24,9 @@ export const NoteToolbarContent = observer(({ open }: { open: OpenNote }) => {
   )
 })
 
-/** With what was typed last. */
+/** Saves the note first, so that the export contains the latest text. */
 async function exportOpenNote(open: OpenNote) {
-  await open.save().catch(() => {}) // the text is there, whether or not the list could be stored
+  await open.save().catch(() => {}) // `open.note` has the latest text even when the list could not be stored
   await exportNote(open.note)
 }
 

@@ -1,4 +1,4 @@
-// What a block of a note can become, or what can be put in its place.
+// The commands that change the type of a block or insert a new one.
 import type { Editor } from '@tiptap/core'
 import type { HeadingOptions } from '@tiptap/extension-heading'
 import { TextSelection } from '@tiptap/pm/state'
@@ -25,7 +25,7 @@ type Chain = ReturnType<Editor['chain']>
 
 export interface BlockCommand {
   icon: LucideIcon
-  /** In English too, which is what the keys behind the sign can write. */
+  /** Finds the command after "/" in every language, because only Latin letters and digits can be typed there. */
   word: string
   name(): string
   run(chain: Chain): Chain
@@ -43,7 +43,7 @@ const heading = (icon: LucideIcon, level: 1 | 2 | 3): BlockCommand => ({
   name: () => storeMessage(...HEADING_NAMES[level]),
   run: (chain) =>
     chain.command(({ editor, commands }) => {
-      // In a note the title is the only heading of the first level.
+      // In a note the title is the only heading of level 1, so the others start at level 2.
       const { options } = editor.extensionManager.extensions.find(({ name }) => name === 'heading') ?? {}
       return commands.setNode('heading', { level: (options as HeadingOptions).levels[level - 1] })
     }),
@@ -124,8 +124,8 @@ export const blockCommands: BlockCommand[] = [
 const SAMPLE = '\\LaTeX'
 
 /**
- * A formula is text between two signs. What is selected becomes one; else a sample shows how, and is selected, so that the
- * next keys replace it.
+ * A formula is text between two dollar signs. This puts them around the selected text. Without a selection it inserts a
+ * sample and selects it, so that typing replaces it.
  */
 export function insertFormula(chain: Chain): Chain {
   return chain.command(({ tr }) => {

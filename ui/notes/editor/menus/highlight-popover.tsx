@@ -5,7 +5,7 @@ import { IconButton, ToolRule } from '../../../kit'
 import '../highlight-colors.css'
 import css from './highlight-popover.module.css'
 
-/** The text keeps the name of a colour, whose shade suits the light or the dark. */
+/** Notes store the names of the colours, whose shades depend on the theme. */
 const DEFAULT_HIGHLIGHT_COLORS: { color: string; text: TextPair }[] = [
   { color: 'var(--tt-highlight-green)', text: ['sivu2383', '绿色背景'] },
   { color: 'var(--tt-highlight-blue)', text: ['sivu2384', '蓝色背景'] },
@@ -16,7 +16,7 @@ const DEFAULT_HIGHLIGHT_COLORS: { color: string; text: TextPair }[] = [
 
 interface HighlightPopoverProps {
   color?: string
-  /** Without a colour the text loses its own. */
+  /** Called without a colour to remove the highlight. */
   onChoose(color?: string): void
 }
 

@@ -1,4 +1,4 @@
-// "/" opens a list of what the block can become; letters behind it narrow the list.
+// "/" opens a list of commands for the block. Letters that are typed after it filter the list.
 import { type Editor, Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
@@ -9,17 +9,17 @@ interface Trigger {
   from: number
   to: number
   word: string
-  /** Behind a letter the sign is most likely one of "and/or": then Enter stays what it is. */
-  isMeant: boolean
+  /** False after a letter, where the slash is probably part of a text like "and/or". Enter then chooses no command. */
+  isCommand: boolean
   place: { left: number; top: number; bottom: number }
 }
 
-/** As far back as one looks for the sign. */
-const REACH = 10
+/** How many characters before the caret are searched for the slash. */
+const MAX_SEARCHED_CHARS = 10
 
 export class SlashCommands {
   trigger: Trigger | undefined
-  /** -1 while none is chosen. */
+  /** The index of the chosen command, or -1. */
   chosen = 0
   #closedAt: number | undefined
 
@@ -33,9 +33,9 @@ export class SlashCommands {
     return blockCommands.filter((one) => one.word.startsWith(word) || one.name().toLowerCase().includes(word))
   }
 
-  follow(view: EditorView) {
+  update(view: EditorView) {
     const { $from, empty } = view.state.selection
-    const from = Math.max(0, $from.parentOffset - REACH)
+    const from = Math.max(0, $from.parentOffset - MAX_SEARCHED_CHARS)
     const text = $from.parent.textBetween(from, $from.parentOffset, undefined, '\ufffc')
     const isPlace =
       empty && view.hasFocus() && $from.parent.type.name !== 'titleHeading' && !$from.parent.type.spec.code
@@ -46,9 +46,9 @@ export class SlashCommands {
       if (this.trigger) this.#set(undefined)
       return
     }
-    const isMeant = !/[^\s]/.test(found[1] ?? '')
+    const isCommand = !/[^\s]/.test(found[1] ?? '')
     const { left, top, bottom } = view.coordsAtPos(start)
-    this.#set({ from: start, to: $from.pos, word: found[2] ?? '', isMeant, place: { left, top, bottom } })
+    this.#set({ from: start, to: $from.pos, word: found[2] ?? '', isCommand, place: { left, top, bottom } })
   }
 
   close = () => {
@@ -63,8 +63,8 @@ export class SlashCommands {
     command.run(editor.chain().focus().deleteRange(trigger)).run()
   }
 
-  /** Returns whether the key was meant for the list. */
-  press(editor: Editor, { key, isComposing }: KeyboardEvent): boolean {
+  /** Handles a key for the list. Returns false when the editor has to handle it. */
+  handleKey(editor: Editor, { key, isComposing }: KeyboardEvent): boolean {
     const count = this.offered.length
     if (!count || isComposing) return false
     switch (key) {
@@ -98,23 +98,23 @@ export class SlashCommands {
     if (isSame) return
     runInAction(() => {
       this.trigger = trigger
-      this.chosen = trigger?.isMeant ? 0 : -1
+      this.chosen = trigger?.isCommand ? 0 : -1
     })
   }
 }
 
 export const SlashCommandExtension = Extension.create<{ commands: SlashCommands }>({
   name: 'slashCommand',
-  priority: 1000, // its keys come before those of the blocks
+  priority: 1000, // handles keys before the blocks do
   addOptions: () => ({ commands: new SlashCommands() }),
   addProseMirrorPlugins() {
     const { editor } = this
     const { commands } = this.options
     return [
       new Plugin({
-        view: () => ({ update: (view) => commands.follow(view), destroy: commands.close }),
+        view: () => ({ update: (view) => commands.update(view), destroy: commands.close }),
         props: {
-          handleKeyDown: (_view, event) => commands.press(editor, event),
+          handleKeyDown: (_view, event) => commands.handleKey(editor, event),
           handleDOMEvents: {
             blur() {
               commands.close()

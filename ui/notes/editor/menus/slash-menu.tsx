@@ -7,7 +7,7 @@ import css from './slash-menu.module.css'
 
 const MARGIN_PX = 8
 
-/** The focus stays in the text, so that one can go on writing. */
+/** The focus stays in the text, so that the user can keep typing. */
 export const SlashCommandMenu = observer(
   ({ editor, commands }: { editor: Editor; commands: SlashCommands }) => {
     const { trigger, offered, chosen } = commands

@@ -7,38 +7,40 @@ import { customEvents, useBusEvent } from '../../../common/events'
 interface Place {
   top: number
   left: number
-  /** Of the text. What opens from the menu goes on to that side, or it would cover the text. */
+  /**
+   * The side of the text on which the menu lies. Its popovers open to the same side, so that they don't cover the text.
+   */
   side: 'top' | 'bottom'
-  /** False while the selection may still change: then the menu is there, but cannot be seen. */
+  /** False while the selection may still change. The menu is invisible then. */
   isSettled: boolean
 }
 
-const SETTLE_MS = 500 // while one drags or extends a selection nothing shall be in the way
+const SETTLE_MS = 500 // The menu must not be in the way while the user extends the selection.
 const GAP_PX = 10
 const MARGIN_PX = 8
 
 export function useTextMenuPlace(editor: Editor, card: RefObject<HTMLElement | null>) {
   const [place, setPlace] = useState<Place>()
   const close = useCallback(() => setPlace(undefined), [])
-  useBusEvent(customEvents.activeTab, close) // it lies above all pages, also above the one that comes now
+  useBusEvent(customEvents.activeTab, close) // the menu would also cover the page that is shown next
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
-    const follow = () => {
+    const onSelection = () => {
       clearTimeout(timer)
       if (!isTextSelected(editor)) return close()
       setPlace({ top: 0, left: 0, side: 'top', isSettled: false })
       timer = setTimeout(() => setPlace((now) => now && { ...now, isSettled: true }), SETTLE_MS)
     }
-    const leave = (event: PointerEvent) => {
+    const onPointerDown = (event: PointerEvent) => {
       if (!card.current?.contains(event.target as Node)) close()
     }
-    editor.on('selectionUpdate', follow)
-    document.addEventListener('pointerdown', leave, true)
+    editor.on('selectionUpdate', onSelection)
+    document.addEventListener('pointerdown', onPointerDown, true)
     return () => {
       clearTimeout(timer)
-      editor.off('selectionUpdate', follow)
-      document.removeEventListener('pointerdown', leave, true)
+      editor.off('selectionUpdate', onSelection)
+      document.removeEventListener('pointerdown', onPointerDown, true)
     }
   }, [editor, card, close])
 
@@ -57,7 +59,7 @@ export function useTextMenuPlace(editor: Editor, card: RefObject<HTMLElement | n
   return { place, close }
 }
 
-/** The same object when nothing has changed, which ends the drawing. */
+/** Returns the same object when nothing has changed, so that React doesn't render again. */
 const move = (now: Place, to: Omit<Place, 'isSettled'>): Place =>
   now.top === to.top && now.left === to.left && now.side === to.side ? now : { ...now, ...to }
 
@@ -69,7 +71,7 @@ function isTextSelected({ state, view, isEditable }: Editor): boolean {
   return doc.textBetween(selection.from, selection.to).length > 0
 }
 
-/** Above the selection where there is room, else below its first line. */
+/** Places the menu above the selection or, without room there, below its first line. */
 function placeBeside({ state, view }: Editor, card: HTMLElement | null): Omit<Place, 'isSettled'> {
   const { from, to } = state.selection
   const start = view.coordsAtPos(from)

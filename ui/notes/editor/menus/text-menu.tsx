@@ -25,7 +25,7 @@ import { LinkPopover } from './link-popover'
 import css from './text-menu.module.css'
 import { useTextMenuPlace } from './text-menu-place'
 
-/** What can be done with selected text, beside it. The selection stays while one presses its buttons. */
+/** The toolbar beside selected text. The selection stays while the user presses its buttons. */
 export function TextMenu({ editor }: { editor: Editor }) {
   const card = useRef<HTMLDivElement>(null)
   const { place, close } = useTextMenuPlace(editor, card)
@@ -62,7 +62,7 @@ const alignments: { name: string; icon: LucideIcon; text: TextPair }[] = [
 
 interface MainToolbarProps {
   editor: Editor
-  /** Where its boxes open. */
+  /** The side to which the popovers open. */
   side: 'top' | 'bottom'
   onClose(): void
 }
@@ -180,7 +180,7 @@ const MenuButton = ({ isPressed, ...props }: MenuButtonProps) => (
 
 interface BoxButtonProps {
   label: string
-  /** For assistive technology, where the tooltip says too little. */
+  /** For assistive technology, when the tooltip alone is not clear enough. */
   ariaLabel?: string
   icon: LucideIcon
   side: 'top' | 'bottom'

@@ -1,4 +1,4 @@
-// Formulas are plain text in the document. They are drawn in its place, except where the caret is.
+// Formulas are plain text in the document. The editor shows them rendered, except where the caret is.
 import { Extension } from '@tiptap/core'
 import type { Node as TextNode } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
@@ -18,7 +18,7 @@ interface Formula {
 
 interface Drawn {
   formulas: DecorationSet
-  /** What was selected when they were drawn. */
+  /** The selection for which they were drawn. */
   caret: { from: number; to: number }
 }
 
@@ -47,13 +47,14 @@ export const Mathematics = Extension.create({
 
 const caretOf = ({ selection: { from, to } }: EditorState) => ({ from, to })
 
-/** Only the paragraphs that changed, and those that the caret has left or entered: notes may be long. */
+/** Updates only the paragraphs that have changed and those that the caret has left or entered: notes may be long. */
 function redraw(transaction: Transaction, before: Drawn, state: EditorState, sight: BlocksInSight): Drawn {
   const caret = caretOf(state)
   const isMoved = caret.from !== before.caret.from || caret.to !== before.caret.to
   if (!transaction.docChanged && !isMoved) return before
   const { mapping } = transaction
-  // A selection that shows a source begins in it, so its beginning is enough, however much is selected.
+  // The source of a formula is shown only while the selection lies inside it, so the beginning of the selection is
+  // enough.
   const ends = [mapping.map(before.caret.from, -1), caret.from].map((at) => ({ from: at, to: at }))
   const places = [...ends, ...changedPlaces(transaction)]
   return { formulas: draw(state, before.formulas.map(mapping, transaction.doc), places, sight), caret }
@@ -85,7 +86,7 @@ function draw(
   return set
 }
 
-/** What stands for things without a text, and for code, which may be full of dollar signs. */
+/** Replaces nodes without text, and code, which may contain many dollar signs. */
 const BLANK = '\ufffc'
 
 function formulasIn(block: TextNode, start: number): Formula[] {
@@ -129,7 +130,7 @@ function render(
     try {
       katex.render(source, element, { displayMode: isDisplayed })
     } catch {
-      element.textContent = source // while one is writing it, and whenever it is none
+      element.textContent = source // not a valid formula, for example while it is being typed
     }
   })
   element.addEventListener('mousedown', (event) => {

@@ -2,7 +2,7 @@ import { textblockTypeInputRule } from '@tiptap/core'
 import Heading from '@tiptap/extension-heading'
 import type { MarkdownMode } from '../../../rich-text'
 
-/** A note's title is the only heading of the first level, so signs and levels are one apart, as they are in Markdown. */
+/** The title of a note is its only heading of level 1, so "#" makes a heading of level 2. */
 const NoteHeadings = Heading.extend({
   addInputRules() {
     return [1, 2, 3].map((signs) =>

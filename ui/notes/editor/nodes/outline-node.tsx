@@ -18,7 +18,7 @@ declare module '@tiptap/core' {
   }
 }
 
-/** The headings of the note, each of which leads to its place. */
+/** A table of contents. Its entries scroll to the headings of the note. */
 export const TableOfContentsNode = Node.create({
   name: 'tableOfContentsNode',
   group: 'block',
@@ -51,7 +51,7 @@ function TableOfContents({ editor, selected }: ReactNodeViewProps) {
       {!headings.length && <p>{t('sivu309', '在文档中添加标题后即可在此查看导航…')}</p>}
       {headings.map(({ text, indent }, index) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: it is its place that counts
+          // biome-ignore lint/suspicious/noArrayIndexKey: an entry is identified by its position
           key={index}
           type="button"
           aria-current={index === current ? 'location' : undefined}
@@ -91,7 +91,10 @@ function headingElements({ state, view }: Editor): HTMLElement[] {
 
 const SETTLING_FRAMES = 5
 
-/** Blocks get their real heights when they come into sight, which moves the heading: an animation would miss it. */
+/**
+ * Scrolls to a heading. Blocks get their real heights only when they become visible, which moves the heading. So the
+ * jump is repeated for some frames, and not animated.
+ */
 function goTo(editor: Editor, index: number) {
   const element = headingElements(editor)[index]
   if (!element) return
@@ -104,7 +107,7 @@ function goTo(editor: Editor, index: number) {
   jump()
 }
 
-const REACHED_PX = 40 // Below the upper edge, where a heading lies after a jump to it.
+const REACHED_PX = 40 // The distance from the upper edge at which a heading lies after a jump to it.
 
 /** Returns the index of the last heading above the reading position, or -1. */
 function useCurrentHeading(editor: Editor): number {

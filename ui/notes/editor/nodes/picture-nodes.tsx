@@ -1,4 +1,4 @@
-// Pictures in a note: its own, by their place in the library, and those that pasted text refers to.
+// Pictures in a note: its own, which are stored in the library, and those to which pasted text refers.
 import { type Editor, Node } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import type { Node as FieldNode } from '@tiptap/pm/model'
@@ -14,7 +14,7 @@ import css from './picture-nodes.module.css'
 const BYTES_PER_MB = 1024 * 1024
 
 export interface PictureOptions {
-  /** Returns its path in the library. */
+  /** Stores a picture and returns its path in the library. */
   store(file: File): Promise<string>
   addressOf(path: string): string
   onRemove(path: string): void
@@ -59,16 +59,20 @@ export const ImageUploadNode = Node.create<PictureOptions>({
     }
   },
 
-  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => openChooser(editor) }),
+  addKeyboardShortcuts: () => ({ Enter: ({ editor }) => openFileDialog(editor) }),
 
   addNodeView: () => ReactNodeViewRenderer(UploadedPicture),
 })
 
-/** Whoever closes the chooser without a picture gets a new line with the next Enter. */
+/**
+ * Fields for which Enter has already opened the file dialog. If the user has cancelled it, Enter adds a line instead.
+ */
 const offered = new WeakSet<FieldNode>()
 
-/** The caret stands behind a new field; where nothing is written yet, Enter goes on with the picture. */
-function openChooser({ state, view }: Editor): boolean {
+/**
+ * When a picture field was just inserted, the caret is in the empty line after it. Enter then opens the file dialog.
+ */
+function openFileDialog({ state, view }: Editor): boolean {
   const { $from, empty } = state.selection
   const index = $from.index(0)
   const field = index ? state.doc.child(index - 1) : undefined
@@ -146,7 +150,7 @@ interface PictureFieldProps {
   onChoose(file: File): Promise<void>
 }
 
-/** Where a picture shall be: pressed, it asks which one; dropped files are taken too. */
+/** An empty picture field. A click opens the file dialog, and a picture can be dropped on it. */
 function PictureField({ maxSizeBytes, onChoose }: PictureFieldProps) {
   const t = useText()
   const choose = async (file: File | undefined) => {
@@ -178,7 +182,7 @@ function PictureField({ maxSizeBytes, onChoose }: PictureFieldProps) {
         accept="image/*"
         onChange={({ currentTarget }) => {
           const [file] = currentTarget.files ?? []
-          currentTarget.value = '' // Choosing the same file again, after a failure, would else be no change.
+          currentTarget.value = '' // Otherwise choosing the same file again after a failure would fire no event.
           void choose(file)
         }}
       />
@@ -186,7 +190,7 @@ function PictureField({ maxSizeBytes, onChoose }: PictureFieldProps) {
   )
 }
 
-/** Anything can be dropped, and the system's dialog offers all files on request. */
+/** Throws for other files: any file can be dropped, and the file dialog can show all files. */
 function requirePicture(file: File | undefined): File {
   if (!file) throw new Error(storeMessage('sivu316', '没有可上传的文件'))
   if (!isPicture(file)) throw new Error(storeMessage('sivu317', '文件无效'))
@@ -194,10 +198,10 @@ function requirePicture(file: File | undefined): File {
 }
 
 export const OutsideImage = Image.configure({ allowBase64: true }).extend({
-  addNodeView: () => ReactNodeViewRenderer(ReferredPicture),
+  addNodeView: () => ReactNodeViewRenderer(ReferencedPicture),
 })
 
-/** A picture in a line of text, as Markdown files have them. What is pasted stands on its own. */
+/** A picture within a line of text, as in Markdown files. Pasted pictures become blocks. */
 export const InlineImage = Node.create({
   name: 'inlineImage',
   group: 'inline',
@@ -206,12 +210,12 @@ export const InlineImage = Node.create({
   addAttributes: () => ({ src: { default: null }, alt: { default: null }, title: { default: null } }),
   parseHTML: () => [{ tag: 'img[data-type="inline-image"]', priority: 60 }],
   renderHTML: ({ HTMLAttributes }) => ['img', { ...HTMLAttributes, 'data-type': 'inline-image' }],
-  addNodeView: () => ReactNodeViewRenderer(ReferredPicture),
+  addNodeView: () => ReactNodeViewRenderer(ReferencedPicture),
 })
 
-function ReferredPicture({ node, selected }: ReactNodeViewProps) {
+function ReferencedPicture({ node, selected }: ReactNodeViewProps) {
   const { src, alt } = node.attrs as { src: string | null; alt: string | null }
-  const isHere = /^data:image\//i.test(src ?? '')
+  const isEmbedded = /^data:image\//i.test(src ?? '')
   return (
     <NodeViewWrapper
       as={node.isInline ? 'span' : 'div'}
@@ -219,7 +223,7 @@ function ReferredPicture({ node, selected }: ReactNodeViewProps) {
       data-drag-handle
       contentEditable={false}
     >
-      {isHere ? (
+      {isEmbedded ? (
         <img src={src ?? ''} alt={alt ?? ''} draggable={false} />
       ) : (
         <OutsidePicture src={src ?? ''} alt={alt ?? ''} />

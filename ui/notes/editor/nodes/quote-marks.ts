@@ -1,4 +1,5 @@
-// Quoted text is marked line by line, for which the browser needs it inline; the paragraphs themselves stay blocks.
+// Wraps quoted text in inline elements, because the marker colour must follow each line. Paragraphs themselves are
+// blocks.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'

@@ -1,7 +1,7 @@
 import { Node } from '@tiptap/core'
 
 interface QuoteOptions {
-  /** Brings the reader to the place from which the passage was taken. */
+  /** Opens the document at the quoted passage. */
   onSelect(sourceId: string, fileId: string): void
 }
 
@@ -18,7 +18,7 @@ const fromAttribute = (name: string, fallback: string | null = null) => ({
   parseHTML: (element: HTMLElement) => element.getAttribute(name) ?? fallback,
 })
 
-/** A passage from a document, with the way back to it. */
+/** A passage from a document, with a link back to it. */
 export const QuoteNodeExtension = Node.create<QuoteOptions>({
   name: 'quoteNode',
   group: 'block',

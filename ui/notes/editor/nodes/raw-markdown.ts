@@ -1,6 +1,6 @@
 import { Mark } from '@tiptap/core'
 
-/** What a Markdown file has and the editor doesn't know, such as HTML and footnotes: it is shown as it is written there. */
+/** Source text of a Markdown file that the editor doesn't support otherwise, such as HTML and footnotes. */
 export const RawMarkdown = Mark.create({
   name: 'rawMarkdown',
   parseHTML: () => [{ tag: 'span[data-type="raw-markdown"]' }],

@@ -41,7 +41,7 @@ export const TitleHeading = Node.create({
       new Plugin({
         appendTransaction: (_transactions, _before, { doc, tr, schema }) => {
           if (doc.firstChild?.type !== this.type) tr.insert(0, this.type.create())
-          // One that came with a text from another note is a heading here.
+          // A title that was pasted from another note becomes a heading.
           tr.doc.forEach(({ type }, position, index) => {
             if (type === this.type && index > 0)
               tr.setNodeMarkup(position, schema.nodes.heading, { level: 2 })

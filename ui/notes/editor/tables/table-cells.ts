@@ -1,7 +1,7 @@
 import type { Attributes } from '@tiptap/core'
 import { TableCell as Cell, TableHeader as Header } from '@tiptap/extension-table'
 
-/** A cell keeps the style that it came with, but shows only its colour: a style can cover the window or call out. */
+/** A cell stores its whole style but shows only the colour: other styles can cover the window or load web addresses. */
 const style: Attributes[string] = {
   default: null,
   parseHTML: (element) => element.getAttribute('style'),

@@ -1,4 +1,4 @@
-// Small handles at the rows and columns of the table in which the caret is. Pressed, they select the whole one.
+// Small handles at the rows and columns of the table with the caret. Pressing one selects the whole row or column.
 import { type Editor, Extension } from '@tiptap/core'
 import { type EditorState, Plugin } from '@tiptap/pm/state'
 import { CellSelection, isInTable, selectedRect, type TableMap } from '@tiptap/pm/tables'
@@ -44,7 +44,7 @@ function gripsOf(state: EditorState, editor: Editor, menu: TableMenu): Decoratio
       tableStart + cell + 1,
       (view) =>
         buildGrip(line, isSelected, share, (element) => {
-          const place = element.getBoundingClientRect() // a selected one is drawn anew
+          const place = element.getBoundingClientRect() // read first, because selecting redraws the handle
           select(view, line, index)
           menu.open({ line, place })
         }),

@@ -58,7 +58,7 @@ const actions: Record<'row' | 'column', Action[]> = {
   ],
 }
 
-/** What can be done with the row or column whose handle was pressed. */
+/** The menu for the row or column whose handle was pressed. */
 export const TableLineMenu = observer(({ editor, menu }: { editor: Editor; menu: TableMenu }) => {
   const t = useText()
   const { opened } = menu

@@ -1,4 +1,4 @@
-/** Spans come from a stranger's file; no printed table is wider. */
+/** Limits the spans of a faulty or malicious file. No printed table is wider. */
 const MAX_COLUMN_SPAN = 100
 
 /** Returns HTML without a table as it is. Markdown has no spans, so empty cells stand in the places that one covers. */

@@ -28,7 +28,7 @@ export function convertJSONToMarkdown(
   return joinMarkdownBlocks(blocks)
 }
 
-/** The original, or with `fields` the translation. */
+/** Returns the original text or, with `fields`, the translation. */
 export function renderParseItemMarkdown(item: ItemContent, fields: TranslationFields = {}): string {
   const { translatedText } = fields
   const translated = translatedText?.trim()
@@ -57,7 +57,7 @@ export function renderParseItemMarkdown(item: ItemContent, fields: TranslationFi
   }
 }
 
-/** Empty for all but a table whose cells are known. */
+/** Returns an empty text for everything but tables whose cells are known. */
 export const buildTableMarkdown = (item: ItemContent): string =>
   item.type === 'table' && item.table_body?.trim() ? convertHTMLTableToMarkdown(item.table_body) : ''
 

@@ -1,4 +1,4 @@
-// Where the items of a converted document lie in its PDF.
+// Finds the places of a converted document's items in its PDF.
 import { maxBy } from 'es-toolkit'
 import { z } from 'zod/mini'
 import type { BBox, PanelItem } from './parse-item'
@@ -18,7 +18,7 @@ const MIN_OVERLAP = 0.2
 
 const box = z.tuple([z.number(), z.number(), z.number(), z.number()])
 const text = z.catch(z.string(), '')
-/** Entries that are all usable, or none. */
+/** An array whose entries are all valid, or an empty one. */
 const listOf = <T extends z.ZodMiniType>(entry: T) => z.catch(z.array(entry), [])
 const lines = listOf(z.object({ bbox: box, spans: listOf(z.object({ content: text })) }))
 const plainBlock = z.object({
@@ -40,13 +40,13 @@ export class Layout {
   /** A page is checked when it is needed: the layout of a book has a hundred thousand lines. */
   readonly #pages: Map<number, unknown>
 
-  /** Anything but a layout file gives a layout in which nothing is found. */
+  /** Without a valid layout file nothing is found. */
   constructor(file?: unknown) {
     const pages = layoutFile.safeParse(file).data?.pdf_info ?? []
     this.#pages = new Map(pages.map((one) => [one.page_idx, one]))
   }
 
-  /** The block in the item's place on its page, else the one that overlaps it most. */
+  /** Returns the block with the item's index on its page or, if there is none, the one that overlaps it most. */
   locateParseItem({ page_idx, index, bbox }: PanelItem): LayoutHighlight | undefined {
     const highlights = this.#highlightsOf(page_idx)
     const scoreOf = (highlight?: LayoutHighlight) => (highlight?.bbox ? overlapOf(bbox, highlight.bbox) : 0)
@@ -79,7 +79,7 @@ function readBlock({ type, bbox, text, lines: ownLines, blocks: parts }: z.infer
   }
 }
 
-/** The area that both cover, as a share of what either covers. */
+/** Returns the shared area as a fraction of the area that the two boxes cover together. */
 function overlapOf(a: BBox, b: BBox): number {
   const areaOf = ([x0, y0, x1, y1]: BBox) => Math.max(0, x1 - x0) * Math.max(0, y1 - y0)
   const shared = areaOf([

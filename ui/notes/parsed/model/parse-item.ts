@@ -64,7 +64,7 @@ export interface Captions {
   footnotes: string[]
 }
 
-/** Those of a picture or a table, translated as far as `fields` has them. Other items have none. */
+/** Returns the captions of a picture or table, translated as far as `fields` has them. Other items have none. */
 export function captionsOf(item: ItemContent, fields: TranslationFields = {}): Captions | undefined {
   if (item.type === 'image') {
     return {

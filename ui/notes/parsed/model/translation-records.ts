@@ -1,4 +1,4 @@
-// Which texts of a converted document are translated, and how their translations are stored and found again.
+// Chooses the texts of a converted document to translate, and stores their translations so that they are found again.
 import { z } from 'zod/mini'
 import { captionsOf, type PanelItem, type ParseItem, type TranslationFields } from './parse-item'
 

@@ -1,4 +1,4 @@
-// The items of a converted document. Only those near the view are drawn; the others keep their room.
+// The items of a converted document. Only those near the view are drawn; empty space stands in for the others.
 import { chunk, sumBy } from 'es-toolkit'
 import {
   memo,
@@ -18,9 +18,9 @@ import type { ParsedDocument } from '../parsed-document'
 import { MarkdownBlock } from './markdown-block'
 import css from './md-panel.module.css'
 
-/** A group is drawn in one go, within a frame's time. */
+/** A group is drawn at once, within the time of a frame. */
 const GROUP_ITEMS = 8
-/** Farther than where groups are drawn, so that scrolling to and fro draws nothing twice. */
+/** Greater than the distance at which groups are drawn, so that scrolling to and fro redraws nothing. */
 const FAR_PX = 4000
 const ESTIMATED_ITEM_PX = 40
 const ESTIMATED_PX_PER_CHAR = 0.4
@@ -44,7 +44,7 @@ export const ItemList = memo(({ document, items }: { document: ParsedDocument; i
     if (start) list.current.querySelector(`[data-position="${start}"]`)?.scrollIntoView({ block: 'start' })
     drawInView(list.current)
   }, [start])
-  const notePosition = ({ currentTarget }: UIEvent<HTMLElement>) => {
+  const savePosition = ({ currentTarget }: UIEvent<HTMLElement>) => {
     const { top } = currentTarget.getBoundingClientRect()
     const drawn = [...currentTarget.querySelectorAll<HTMLElement>('[data-position]')]
     const first = drawn.find((row) => row.getBoundingClientRect().bottom > top + 1)
@@ -56,7 +56,7 @@ export const ItemList = memo(({ document, items }: { document: ParsedDocument; i
       className={css.text}
       aria-label={t('sivu759', 'MD文件')}
       data-draws-near
-      onScrollEnd={notePosition}
+      onScrollEnd={savePosition}
     >
       {groups.map((rows) => (
         <Group key={rows[0]?.position} rows={rows} isStart={rows.some(({ position }) => position === start)}>
@@ -81,7 +81,7 @@ const toRows = (items: PanelItem[]): Row[] =>
       }
     })
 
-/** Begins anew when it is left far behind: else a change of the reading mode would redraw all that was ever read. */
+/** Removes its items again when they are far away. Otherwise a change of the reading mode would redraw all of them. */
 function Group({ rows, isStart, children }: { rows: Row[]; isStart: boolean; children(): ReactNode }) {
   const [room, setRoom] = useState(() => ({ round: 0, height: estimateHeight(rows) }))
   return (

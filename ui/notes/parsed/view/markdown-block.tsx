@@ -46,7 +46,7 @@ export const MarkdownBlock = observer(({ item, position, document }: MarkdownBlo
     >
       <Figure item={item} document={document} />
       {original && (
-        // The empty language says that it is unknown; else the window's own would count.
+        // An empty `lang` means that the language is unknown. Without it, the window's language would apply.
         <div className="markdown-block__original" lang="" dir="auto">
           <Text source={original} />
         </div>

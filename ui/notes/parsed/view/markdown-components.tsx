@@ -1,4 +1,5 @@
-// How the elements of a converted document are drawn. Its text is a stranger's, and a translation a model's.
+// Draws the elements of a converted document. Its text comes from a stranger and its translation from a model, so
+// neither is trusted.
 import { createContext, use } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { decodePath, getLocalFileUrl, isHttpUrl } from '../../../common/addresses'

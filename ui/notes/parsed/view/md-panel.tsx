@@ -19,10 +19,10 @@ import css from './md-panel.module.css'
 /** Shows one document for as long as it is mounted. */
 export const MDPanel = observer(({ file }: { file: LibraryFileRecord }) => {
   const stores = useStores()
-  // Old records name no workspace, and a run may end while another one is current.
+  // Old records have no workspace, and a translation may end when another workspace is current.
   const [workspaceId] = useState(file.workspaceId ?? stores.workspaceStore.curWorkspace?.workspaceId)
   const [document] = useState(() => openParsedDocument(stores, { ...file, workspaceId }))
-  useEffect(() => void document.follow({ ...file, workspaceId }), [document, file, workspaceId])
+  useEffect(() => void document.setFile({ ...file, workspaceId }), [document, file, workspaceId])
   const { translations } = document
   const { extractedPath } = parsePathsOf(file)
   const folder = extractedPath && stores.workspaceStore.getFullPath(workspaceId ?? '', extractedPath)

@@ -7,7 +7,7 @@ import { showCodeColors } from './colors'
 
 export function CodeBlockView({ node, editor, getPos, updateAttributes }: ReactNodeViewProps) {
   const [isReached, setReached] = useState(false)
-  const reach = () => setReached(true)
+  const markReached = () => setReached(true)
   const place = useRef<HTMLPreElement>(null)
   const isNear = useNearness(place, false)
   useEffect(() => {
@@ -15,7 +15,7 @@ export function CodeBlockView({ node, editor, getPos, updateAttributes }: ReactN
     if (position !== undefined) showCodeColors(editor.view, position)
   }, [isNear, editor, getPos])
   return (
-    <NodeViewWrapper className={css.block} onPointerEnter={reach} onFocus={reach}>
+    <NodeViewWrapper className={css.block} onPointerEnter={markReached} onFocus={markReached}>
       <CodeHead
         node={node}
         isEditable={editor.isEditable}

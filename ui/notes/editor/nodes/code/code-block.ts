@@ -9,7 +9,7 @@ import { LongCode } from './long-code'
 
 const shortCode = ReactNodeViewRenderer(CodeBlockView, {
   update({ newNode, updateProps }) {
-    if (isLongCode(newNode)) return false // It gets the other view.
+    if (isLongCode(newNode)) return false // Long code needs the other view.
     updateProps()
     return true
   },

@@ -5,7 +5,7 @@ import css from './code-block.module.css'
 
 const PLAIN = 'plaintext'
 
-/** By the names that follow the fence in Markdown. */
+/** The names that follow the fence in Markdown. */
 const CODE_LANGUAGES = [
   ...[PLAIN, 'bash', 'c', 'cpp', 'css', 'go', 'html', 'java', 'javascript', 'json', 'markdown', 'python'],
   ...['rust', 'sql', 'typescript', 'xml', 'yaml'],
@@ -15,11 +15,13 @@ export interface CodeHeadProps {
   node: Node
   isEditable: boolean
   onChooseLanguage(language: string): void
-  /** False for a block that nobody has pointed at: a text may hold hundreds, whose controls take longer than its words. */
+  /**
+   * False until the pointer or the focus reaches the block: the controls of hundreds of blocks would take long to draw.
+   */
   isReached?: boolean
 }
 
-/** The language of a block of code, and what can be done with it. */
+/** The head of a code block, with its language and actions. */
 export function CodeHead({ node, isEditable, onChooseLanguage, isReached = true }: CodeHeadProps) {
   const t = useText()
   const language = (node.attrs.language as string | null) || PLAIN

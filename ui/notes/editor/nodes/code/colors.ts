@@ -1,4 +1,4 @@
-// The colours of short code. Each block gets them when it comes near the view, and again when it changes.
+// The syntax colours of short code. A block is coloured when it comes near the view, and again when it changes.
 import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey } from '@tiptap/pm/state'

@@ -1,9 +1,9 @@
 import type { Node } from '@tiptap/pm/model'
 import { common, createLowlight } from 'lowlight'
 
-const MAX_SHORT_CHARS = 5000 // To colour more than this would be felt with each key.
+const MAX_SHORT_CHARS = 5000 // Colouring more than this would delay each key.
 
-/** Such code stands in an editor of its own, which draws and colours only the lines in sight. */
+/** Long code is shown in an editor of its own, which draws and colours only the visible lines. */
 export const isLongCode = (node: Node) => node.content.size > MAX_SHORT_CHARS
 
 export interface ColoredPart {
@@ -14,7 +14,7 @@ export interface ColoredPart {
 
 const lowlight = createLowlight(common)
 
-/** Empty for a language that is not known here: guessing it takes long and is often wrong. */
+/** Returns no parts for an unknown language, because guessing it takes long and is often wrong. */
 export function colorCode(code: string, language: string): ColoredPart[] {
   if (!lowlight.registered(language)) return []
   const parts: ColoredPart[] = []

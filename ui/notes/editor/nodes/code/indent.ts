@@ -1,9 +1,9 @@
 import type { Editor } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 
-const FOCUS_MODE_MS = 2000 // As in long code, whose editor brings this rule with it.
+const FOCUS_MODE_MS = 2000 // The editor for long code has the same rule and time.
 
-/** Tab indents code. Who works by keyboard leaves it with Escape and then Tab. */
+/** The Tab key indents code. After Escape, it moves the focus out of the code instead. */
 export function indentKeys(editor: Editor) {
   let lastEscape = 0
   const press = (change: (tr: Transaction) => void) => () => {

@@ -1,4 +1,4 @@
-// Long code, as a JSON file of some megabytes: an editor within the editor, which draws only the lines in sight.
+// An editor inside the editor for long code, such as a JSON file of some megabytes. It draws only the visible lines.
 import { defaultKeymap, indentWithTab } from '@codemirror/commands'
 import { EditorState } from '@codemirror/state'
 import {
@@ -28,7 +28,7 @@ export class LongCode implements NodeView {
   readonly #code: CodeEditor
   #node: Node
   /** True while one of the two editors applies a change of the other, which must not be sent back. */
-  #isFollowing = false
+  #isSyncing = false
 
   constructor({ node, editor, getPos }: NodeViewRendererProps, className: string) {
     this.#node = node
@@ -45,12 +45,12 @@ export class LongCode implements NodeView {
     this.#code = new CodeEditor({
       doc: node.textContent,
       extensions: [
-        EditorState.lineSeparator.of('\n'), // Others are kept, so that both editors count the same characters.
+        EditorState.lineSeparator.of('\n'), // Keeps other line ends, so that both editors count the same characters.
         EditorState.readOnly.of(!editor.isEditable),
         keymap.of([...this.#keys, indentWithTab, ...defaultKeymap]),
         drawSelection(),
-        colorsInSight(() => this.#node.attrs.language),
-        CodeEditor.updateListener.of((update) => this.#handOver(update)),
+        visibleColors(() => this.#node.attrs.language),
+        CodeEditor.updateListener.of((update) => this.#sendChanges(update)),
         CodeEditor.contentAttributes.of({ spellcheck: 'false' }),
       ],
     })
@@ -59,17 +59,18 @@ export class LongCode implements NodeView {
   }
 
   update(node: Node): boolean {
-    if (node.type !== this.#node.type) return false // Code that has become short stays here, where the caret is.
+    // Code that has become short keeps this view, or the caret would be lost.
+    if (node.type !== this.#node.type) return false
     this.#node = node
     this.#head.updateProps({ node })
-    const isSame = this.#isFollowing && node.content.size === this.#code.state.doc.length
-    if (!isSame) this.#follow(() => this.#code.dispatch({ changes: changesTo(node, this.#code) }))
+    const isSame = this.#isSyncing && node.content.size === this.#code.state.doc.length
+    if (!isSame) this.#applySync(() => this.#code.dispatch({ changes: changesTo(node, this.#code) }))
     return true
   }
 
   setSelection(anchor: number, head: number) {
     this.#code.focus()
-    this.#follow(() => this.#code.dispatch({ selection: { anchor, head } }))
+    this.#applySync(() => this.#code.dispatch({ selection: { anchor, head } }))
   }
 
   selectNode() {
@@ -84,7 +85,7 @@ export class LongCode implements NodeView {
     this.#code.destroy()
   }
 
-  /** The text around the code keeps all steps of undo, and the caret can leave the code as it leaves a paragraph. */
+  /** The outer editor keeps all undo steps. The arrow keys move the caret out of the code at its edges. */
   get #keys(): KeyBinding[] {
     const { commands } = this.#editor
     return [
@@ -117,26 +118,26 @@ export class LongCode implements NodeView {
     if (position !== undefined) view.dispatch(view.state.tr.setNodeAttribute(position, 'language', language))
   }
 
-  #handOver({ changes, docChanged, selectionSet, state }: ViewUpdate) {
+  #sendChanges({ changes, docChanged, selectionSet, state }: ViewUpdate) {
     const position = this.#positionOf()
-    if (this.#isFollowing || position === undefined || !(docChanged || selectionSet)) return
+    if (this.#isSyncing || position === undefined || !(docChanged || selectionSet)) return
     const { view } = this.#editor
     const { tr, schema } = view.state
     const start = position + 1
-    // Each change is counted in the text as it is after those before it.
+    // The positions of each change refer to the text after the previous changes.
     changes.iterChanges((from, to, newFrom, _newTo, inserted) => {
       const text = inserted.toString()
       tr.replaceWith(start + newFrom, start + newFrom + to - from, text ? schema.text(text) : [])
     })
     const { anchor, head } = state.selection.main
     tr.setSelection(TextSelection.create(tr.doc, start + anchor, start + head))
-    this.#follow(() => view.dispatch(tr))
+    this.#applySync(() => view.dispatch(tr))
   }
 
-  #follow(change: () => void) {
-    this.#isFollowing = true
+  #applySync(change: () => void) {
+    this.#isSyncing = true
     change()
-    this.#isFollowing = false
+    this.#isSyncing = false
   }
 }
 
@@ -151,9 +152,9 @@ function changesTo(node: Node, { state }: CodeEditor) {
   return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) }
 }
 
-const MAX_COLORED_CHARS = 20_000 // One line may be longer than all others together.
+const MAX_COLORED_CHARS = 20_000 // A single visible line may be very long.
 
-const colorsInSight = (languageOf: () => unknown) =>
+const visibleColors = (languageOf: () => unknown) =>
   ViewPlugin.define(
     (view) => {
       const plugin = {
