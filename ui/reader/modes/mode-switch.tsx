@@ -9,7 +9,7 @@ export const ModeSwitch = observer(({ translation }: { translation: PageTranslat
   if (!translation.selection) return null
   return (
     <div id={id} className={css.modeSwitch}>
-      {/* Tab leads to the chosen mode. As part of a group it would lose its arrow keys. */}
+      {/* Tab leads to the selected mode. In a group of the reader the modes would lose their arrow keys. */}
       <div data-tabstop="1" data-proxy={`#${CSS.escape(id)} input:checked`} />
       <ReadingModeTabsComponent
         className="reading-mode-tabs"

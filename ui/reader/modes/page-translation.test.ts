@@ -16,7 +16,10 @@ function setUp(readFile: ReadFile = async () => new Uint8Array(1)) {
     reload: vi.fn((_: unknown, file: ShownFile) => {
       reader.shownFile = file
     }),
-    ...{ update: vi.fn(), navigate: vi.fn(), setSelectedAnnotations: vi.fn(), selectTranslateWord: vi.fn() },
+    update: vi.fn(),
+    navigate: vi.fn(),
+    setSelectedAnnotations: vi.fn(),
+    selectTranslateWord: vi.fn(),
   }
   const contents = new Map([['zh', { path: { single: '/single.pdf', dual: '/dual.pdf' } }]])
   return { reader, translation: new PageTranslation(reader, readFile, contents) }
@@ -36,7 +39,7 @@ test('of two quick switches only the second shows, also when the first file come
   expect(translation.selection?.mode).toBe('translated')
 })
 
-test('a missing file is told, and pages and switch stay', async () => {
+test('a missing file is reported, and pages and switch stay', async () => {
   const { reader, translation } = setUp(async (path) => (path === '/single.pdf' ? null : new Uint8Array(1)))
   await translation.select({ translateId: 'zh', mode: 'bilingual' })
   await translation.select({ translateId: 'zh', mode: 'translated' })

@@ -1,4 +1,4 @@
-// Which file of a document its reader shows: the original, or a translation alone or beside it.
+// Chooses the file of a document that its reader shows: the original, or a translation alone or beside the original.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
@@ -16,12 +16,15 @@ export interface ModeSelection {
 
 export type SwitchOutcome = 'shown' | 'missing' | 'superseded'
 
-/** Resolves with null when the file is not there. Without a path it reads the document itself. */
+/** Resolves to null if the file does not exist. Without a path it reads the document itself. */
 export type ReadFile = (path?: string, isAbsPath?: boolean) => Promise<Uint8Array | null>
 
 export class PageTranslation {
   translateContents: Translates
-  /** Null while there is no switch. It follows a press at once; the reader follows when the file has been read. */
+  /**
+   * Null while there is no switch. It changes as soon as the user presses the switch, the reader only when the file has
+   * been read.
+   */
   selection: ModeSelection | null = null
 
   #shownSelection: ModeSelection | null = null
@@ -36,7 +39,7 @@ export class PageTranslation {
     makeObservable(this, { translateContents: observableRef, selection: observableRef })
   }
 
-  /** Ends a switch that still waits for its file. */
+  /** Cancels a change that still waits for its file. */
   dispose() {
     this.#latestSwitch++
   }
@@ -46,7 +49,7 @@ export class PageTranslation {
     return isTranslatedFile(entry) ? entry : undefined
   }
 
-  /** The stored translations have changed. One that has gone is no longer shown. */
+  /** Called when the stored translations have changed. If the shown one has been deleted, the original is shown. */
   setContents(translateContents: Translates) {
     runInAction(() => {
       this.translateContents = translateContents
@@ -58,12 +61,15 @@ export class PageTranslation {
     if (this.selection) void this.select({ ...this.selection, mode })
   }
 
-  /** Null shows the original without the switch. A missing file is told, and the view stays. */
+  /** Null shows the original without the switch. If the file is missing, the user is notified and the view stays. */
   async select(selection: ModeSelection | null) {
     if ((await this.#switchTo(selection)) === 'missing') toast.error(storeMessage('sivu13', '文件不存在'))
   }
 
-  /** Shows the file that a mark or a passage belongs to, opened at the location. The caller tells of a missing one. */
+  /**
+   * Shows the file to which an annotation or a passage belongs, at the location. The caller has to notify the user of a
+   * missing file.
+   */
   async showFile(file: ShownFile, location: ViewLocation): Promise<SwitchOutcome> {
     if (!file) return this.#switchTo(this.selection && { ...this.selection, mode: 'original' }, location)
     const { shownFile } = this.reader
@@ -71,11 +77,11 @@ export class PageTranslation {
     if (shownFile?.translateId !== file.translateId || shownFile.type !== file.type)
       return this.#switchTo(selection, location)
     this.#latestSwitch++
-    this.#settle(selection)
+    this.#applySelection(selection)
     return 'shown'
   }
 
-  /** The latest switch wins. A translation is always read anew, since it may have been made again. */
+  /** The latest change wins. A translation is always read again, because the user may have made it anew. */
   async #switchTo(selection: ModeSelection | null, location?: ViewLocation): Promise<SwitchOutcome> {
     const number = ++this.#latestSwitch
     const file = fileOf(selection)
@@ -90,7 +96,7 @@ export class PageTranslation {
       }
       this.reader.reload(readOnce(Promise.resolve(bytes), read), file, location)
     }
-    this.#settle(selection)
+    this.#applySelection(selection)
     return 'shown'
   }
 
@@ -101,7 +107,7 @@ export class PageTranslation {
     return async () => (path ? this.readFile(path, paths.isAbsPath) : null)
   }
 
-  #settle(selection: ModeSelection | null) {
+  #applySelection(selection: ModeSelection | null) {
     this.#shownSelection = selection
     this.#setSelection(selection)
     this.reader.update({ currentReadingMode: selection?.mode })

@@ -1,4 +1,4 @@
-// Leads to marks, passages and pages, in whichever file of the document they lie.
+// Navigates to annotations, passages and pages, and shows the file of the document that contains them.
 import type { AnnotationRecord, TransientAnnotation } from '../../../base/pdf/types'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
@@ -18,9 +18,9 @@ export async function revealAnnotation(
   if (await showFileOf(reader, translation, record, file)) reader.setSelectedAnnotations([record.id])
 }
 
-/** Highlights text that is no annotation: a quote, an entry of the history, a paragraph of the parsed document. */
+/** Marks text that is no annotation: a quotation, an entry of the history, a paragraph of the parsed document. */
 export async function revealPassage(reader: Reader, translation: PageTranslation, passage: Marked) {
-  // Older passages of a translation don't name their file; they all came from the bilingual one.
+  // Older passages of a translation do not name their file. They all come from the bilingual one.
   const file = fileOf(passage, passage.dualView ?? true)
   const isOnLeftPage = !file && isBilingual(reader.shownFile)
   if (!isOnLeftPage && !(await showFileOf(reader, translation, passage, file))) return
@@ -30,7 +30,7 @@ export async function revealPassage(reader: Reader, translation: PageTranslation
   reader.selectTranslateWord({ ...passage, type: 'translate', position: { ...position, pageIndex } })
 }
 
-/** `pageNumber` is one of the original, or the label of a page. */
+/** `pageNumber` is a page number of the original, or a page label. */
 export function revealPage(reader: Reader, pageNumber: number | string) {
   const isCounted = isBilingual(reader.shownFile) && Number.isInteger(Number(pageNumber))
   return reader.navigate(
@@ -41,7 +41,7 @@ export function revealPage(reader: Reader, pageNumber: number | string) {
 const fileOf = ({ translateId }: Marked, isDual: boolean): ShownFile =>
   translateId ? { translateId, type: isDual ? 'dual' : 'single' } : null
 
-/** Returns whether the file is shown. Where a translation has gone, the original's page takes its place. */
+/** Resolves to whether the file is shown. If a translation has been deleted, shows the page of the original instead. */
 async function showFileOf(
   reader: Reader,
   translation: PageTranslation,

@@ -1,4 +1,4 @@
-// What an open document does when its translation or its conversion ends.
+// Updates an open document when its translation or its conversion ends.
 import { textOf } from '../../../base/values'
 import { customEvents, eventBus } from '../../common/events'
 import type { Stores } from '../../common/inject'

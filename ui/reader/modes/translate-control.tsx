@@ -15,7 +15,9 @@ interface TranslateControlProps {
   translation: PageTranslation
 }
 
-/** The gauge is that of the task, so it also stops a translation that was begun elsewhere or in an earlier tab. */
+/**
+ * Shows the progress of the running task, which may have been started elsewhere or in an earlier tab, and can stop it.
+ */
 export const TranslateControl = observer((props: TranslateControlProps) => {
   const t = useText()
   const { pluginStore } = useStores()

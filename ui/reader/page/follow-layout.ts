@@ -3,7 +3,10 @@ import { finishSlides } from '../../common/layout'
 import type { PanelRoom } from '../../common/panel-room'
 import type { Reader } from '../core/reader'
 
-/** Keeps the widths of the reader's panels on the element that holds pages and screens. Returns its disposer. */
+/**
+ * Sets the widths of the reader's panels as CSS variables on the element that contains pages and screens. Returns a
+ * function that stops this.
+ */
 export function followLayout({ state }: Reader, element: HTMLElement) {
   return autorun(() => {
     const { sidebarOpen, sidebarWidth, annotationsViewOpen, viewPopupWidth } = state
@@ -14,8 +17,8 @@ export function followLayout({ state }: Reader, element: HTMLElement) {
 }
 
 /**
- * Panels fold and come back at once when two pages across begin or end: at each step of a slide the new pages would be
- * fitted and drawn anew. Returns its disposer.
+ * Folds and unfolds panels without an animation when the bilingual mode begins or ends. At each step of an animation
+ * the new pages would be fitted and drawn again. Returns a function that stops this.
  */
 export function skipSlidesOnModeChange({ state }: Reader) {
   return reaction(
@@ -33,7 +36,7 @@ type Panel = (typeof PANELS)[number]
 
 /** Closes a reader's panels while the window has no room for them, and opens them again when it has. */
 export class ReaderPanels {
-  /** Closed for lack of room, not by the user. This is remembered while the tab is hidden. */
+  /** Panels that were closed for lack of room, not by the user. They are remembered while the tab is hidden. */
   readonly #folded = new Set<Panel>()
   readonly #foldingInProgress = new Set<Panel>()
 
@@ -42,7 +45,7 @@ export class ReaderPanels {
     private readonly room: PanelRoom,
   ) {}
 
-  /** For as long as the reader is the one on the screen. Returns its disposer. */
+  /** Takes part in the layout while the reader is visible. Returns a function that ends this. */
   shareRoom(): () => void {
     const { reader, room } = this
     const disposers = [

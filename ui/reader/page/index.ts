@@ -1,4 +1,4 @@
-// The screens that the reader of books shares. Nothing here may load the PDF engine.
+// The components that the EPUB reader shares. Nothing here may load the PDF engine.
 export { AnnotationMorePopup } from './annotations/annotation-more-popup'
 export { AnnotationsView } from './annotations/annotations-view'
 export { TagsPopup } from './annotations/tags-popup'

@@ -5,12 +5,12 @@ import { useText } from '../../common/texts'
 import css from './view-failure.module.css'
 
 interface PasswordFormProps {
-  /** The last one did not open the document. */
+  /** True if the last password did not open the document. */
   isWrong: boolean
   onEnter(password: string): void
 }
 
-/** Stands in the place of the pages: other tabs stay free. */
+/** Is shown instead of the pages, not as a dialog, so that other tabs can still be used. */
 export function PasswordForm({ isWrong, onEnter }: PasswordFormProps) {
   const t = useText()
   const [password, setPassword] = useState('')

@@ -27,15 +27,15 @@ import { ViewFailure } from './view-failure'
 const loadedReaders = new LoadedReaders()
 
 /**
- * The page of a PDF. It draws into the place that the window keeps for the document, over the frame with its pages:
- * there its popups can be pressed, and the frame is never moved.
+ * The page of a PDF. It draws into the place that the window keeps for the document, over the frame with the pages: its
+ * popups can be pressed there, and the frame is never moved.
  */
 export const PDFReader = observer(function PDFReader() {
   const { fileId = '' } = useParams()
   const { dataStore, workspaceStore } = useStores()
   const [file] = useState(() => {
     const record = dataStore.getFileData(fileId) ?? takeLinkedFile(dataStore)
-    // Old records do not say it, and what belongs to a document is saved in its workspace.
+    // Old records have no workspace id, but the data of a document are saved in its workspace.
     return (
       record && { ...record, workspaceId: record.workspaceId ?? workspaceStore.curWorkspace?.workspaceId }
     )
@@ -66,7 +66,7 @@ interface DocumentProps {
 const DocumentScreen = observer(function DocumentScreen({ file, place }: DocumentProps) {
   const stores = useStores()
   const openedFor = useLocation().state as OpenedFor | null
-  // Not the setting, which does not follow the system through the day.
+  // The setting itself does not change when the system switches between light and dark.
   const isDark = useComputedColorScheme('light', { getInitialValueInEffect: false }) === 'dark'
   const root = useRef<HTMLDivElement>(null)
   const [opened, setOpened] = useState<OpenDocument>()
@@ -88,14 +88,14 @@ const DocumentScreen = observer(function DocumentScreen({ file, place }: Documen
     return () => document.close()
   }, [])
 
-  // Whoever opens it again from elsewhere may want another place of it.
+  // The document may be opened again from elsewhere at another place.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new request counts
   useEffect(() => {
     if (openedFor) opened?.show(openedFor).catch(reportError)
   }, [openedFor])
 
   useBusEvent(customEvents.removeCompleteTag, (tag) => opened?.removeTag(tag))
-  useBusEvent(customEvents.RendererMessage, (message) => opened?.hear(message))
+  useBusEvent(customEvents.RendererMessage, (message) => opened?.onMessage(message))
 
   return (
     <div ref={root} className={`reader-container ${css.reader}`}>
@@ -139,7 +139,7 @@ function Screens({ reader, place, translation, curFile, authorName, isDark, isSh
     if (isShown) loadedReaders.markShown(reader)
   }, [reader, isShown])
   useEffect(() => {
-    loadedReaders.markShown(reader) // It has loaded even if its tab was left before it was ready.
+    loadedReaders.markShown(reader) // The reader has loaded even if its tab was left before it was ready.
     return () => loadedReaders.remove(reader)
   }, [reader])
   return (

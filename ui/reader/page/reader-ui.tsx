@@ -15,8 +15,8 @@ import { ToolbarBottom } from './toolbar/toolbar-bottom'
 import { View } from './view'
 
 /**
- * The screens of one open PDF. They lie over the frame with its pages and leave it free: what is drawn here takes the
- * pointer, the place between the bars lets it through.
+ * The screens of one open PDF. They cover the frame with the pages. Bars and panels take the pointer, the area between
+ * them lets it through.
  */
 export function ReaderUI({ ref, ...reader }: ReaderUIProps & { ref?: Ref<ReaderUIHandle> }) {
   return <Screens ref={ref} reader={reader} />
@@ -24,7 +24,10 @@ export function ReaderUI({ ref, ...reader }: ReaderUIProps & { ref?: Ref<ReaderU
 
 interface ScreensProps {
   ref?: Ref<ReaderUIHandle>
-  /** The same object whatever the state becomes: the bars, with all their menus, draw again only for what they show. */
+  /**
+   * This object stays the same when the state changes, so that the bars with all their menus are drawn again only for
+   * what they show.
+   */
   reader: ReaderUIProps
 }
 

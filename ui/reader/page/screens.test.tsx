@@ -21,13 +21,13 @@ afterEach(() => void vi.useRealTimers())
 
 const show = (screens: ReactNode) => render(<KitProvider env="test">{screens}</KitProvider>)
 
-/** A reader that does nothing but keep what it is told. */
+/** Creates a reader that only stores its state and records calls. */
 function fakeReader(fields: Partial<ReaderState> = {}) {
   const tools = createTools()
   const state = createState({ curFile: {} } as ReaderOptions, tools)
   const update = (change: Partial<ReaderState>) => runInAction(() => Object.assign(state, change))
   update(fields)
-  const told = {
+  const callbacks = {
     onChangeTool: vi.fn((tool) => update({ tool: { ...state.tool, ...tool } })),
     onChangeFindState: vi.fn((primaryViewFindState) => update({ primaryViewFindState })),
     onFindNext: vi.fn(),
@@ -35,12 +35,13 @@ function fakeReader(fields: Partial<ReaderState> = {}) {
     onChangePageNumber: vi.fn(),
     onZoom: vi.fn(),
   }
-  return { reader: { type: 'pdf', state, tools, ...told } as unknown as ReaderUIProps, update, ...told }
+  const reader = { type: 'pdf', state, tools, ...callbacks } as unknown as ReaderUIProps
+  return { reader, update, ...callbacks }
 }
 
 test('a tool is turned on with the colour it had, and off by a second press', () => {
   localStorage.setItem('pdf:underline_color', '#4169E1')
-  localStorage.setItem('pdf:highlight_color', '#c41e3a') // not as the table has it
+  localStorage.setItem('pdf:highlight_color', '#c41e3a') // The table has this colour in capitals.
   const { reader, onChangeTool } = fakeReader()
   show(<Toolbar reader={reader} />)
   const underline = screen.getByRole('button', { name: 'Select text to automatically underline' })

@@ -2,7 +2,7 @@ import { useText } from '../../common/texts'
 import type { ReaderState } from '../core/reader'
 import css from './view-failure.module.css'
 
-/** Why there are no pages, in their place. */
+/** Says why there are no pages, in their place. */
 export function ViewFailure({ reason }: { reason: NonNullable<ReaderState['failure']> }) {
   const t = useText()
   return (

@@ -9,14 +9,14 @@ import { ViewPopup } from './popups/view-popup'
 import css from './view.module.css'
 import { ViewFailure } from './view-failure'
 
-/** The place of the pages, with what floats over them. */
+/** The area of the pages, with everything that floats over them. */
 export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
   const { state, curFile } = reader
   const { primaryViewSelectionPopup, primaryViewOverlayPopup } = state
   return (
     <div className={css.view}>
       {reader.modeSwitch}
-      {/* Stands in the order of Tab for the frame, which lies elsewhere in the page. */}
+      {/* Represents the frame in the order of Tab, because the frame is elsewhere in the document. */}
       <div
         data-tabstop="1"
         data-proxy={`#primary-view-${CSS.escape(curFile.fileId)} > iframe:last-of-type`}
@@ -46,7 +46,7 @@ export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
   )
 })
 
-/** Shows the annotation as it is now; gone as soon as there is none any more. */
+/** Shows the current version of the annotation, and closes when it is deleted. */
 const AnnotationPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   const { primaryViewAnnotationPopup: popup, annotations } = reader.state
   const annotation = popup && annotations.find(({ id }) => id === popup.annotation.id)

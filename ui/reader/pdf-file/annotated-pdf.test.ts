@@ -22,7 +22,7 @@ const mark = (fields: object): AnnotationRecord => ({
 const write = (pdf: Uint8Array, annotations: AnnotationRecord[], looks = new Map()) =>
   writeAnnotatedPdf({ pdf, annotations, looks })
 
-/** What stands in the pages, as plain values. */
+/** Returns the annotations of all pages and the metadata as plain values. */
 async function readBack(bytes: Uint8Array) {
   const pdf = await PDFDocument.load(bytes, { updateMetadata: false })
   const info = pdf.context.lookup(pdf.context.trailerInfo.Info, PDFDict)
@@ -48,12 +48,10 @@ function plain(value: unknown): unknown {
 test('other programs find each annotation on its page, this one finds all that it knew', async () => {
   const annotations = [
     mark({
-      ...{
-        comments: [
-          { text: ' first ', dateCreated: '2024-05-02T01:00:00Z' },
-          { text: '第二 🎉', authorName: 'Bob' },
-        ],
-      },
+      comments: [
+        { text: ' first ', dateCreated: '2024-05-02T01:00:00Z' },
+        { text: '第二 🎉', authorName: 'Bob' },
+      ],
       position: {
         pageIndex: 0,
         rects: [[100, 30, 200, 42]],
@@ -80,9 +78,16 @@ test('other programs find each annotation on its page, this one finds all that i
   const [highlight, note, text, ink, ...others] = pages[0] ?? []
   expect(others).toEqual([])
   expect(highlight).toMatchObject({
-    ...{ Type: '/Annot', Subtype: '/Highlight', F: 4, NM: 'SivuAnnotation:A:0', T: 'Ann' },
-    ...{ Rect: [100, 30, 200, 42], QuadPoints: [100, 42, 200, 42, 100, 30, 200, 30], AP: 'dictionary' },
-    ...{ C: [1, expect.closeTo(0.9325, 4), 0.6], M: '2024-05-01T10:00:00.000Z' },
+    Type: '/Annot',
+    Subtype: '/Highlight',
+    F: 4,
+    NM: 'SivuAnnotation:A:0',
+    T: 'Ann',
+    Rect: [100, 30, 200, 42],
+    QuadPoints: [100, 42, 200, 42, 100, 30, 200, 30],
+    AP: 'dictionary',
+    C: [1, expect.closeTo(0.9325, 4), 0.6],
+    M: '2024-05-01T10:00:00.000Z',
     Contents: 'Ann / 2024-05-02: first\n\nBob: 第二 🎉',
   })
   expect(note).toMatchObject({ Subtype: '/Text', Rect: [0, 0, 10, 10], NM: 'SivuAnnotation:B(:0' })
@@ -99,10 +104,10 @@ test.each(readdirSync('tests/fixtures/pdf-makers'))(
     const before = await PDFDocument.load(pdf, { updateMetadata: false })
     const foreign = before.getPages().map(({ node }) => node.Annots()?.size() ?? 0)
     const first = await write(pdf, [mark({}), mark({ id: 'B' })])
-    expect(pdf.equals(first.subarray(0, pdf.length))).toBe(true) // also its signatures
+    expect(pdf.equals(first.subarray(0, pdf.length))).toBe(true) // This includes its signatures.
     const second = await write(first, [mark({ color: '#228B22' })])
     const third = await write(second, [mark({ color: '#228B22' })])
-    expect(third.length - second.length).toBeLessThan(50) // bytes: nothing is left over
+    expect(third.length - second.length).toBeLessThan(50) // In bytes. Nothing of the earlier export is left.
     const { pages, info } = await readBack(second)
     expect(pages.map((annotations) => annotations.length)).toEqual(
       foreign.map((count, page) => count + (page ? 0 : 1)),

@@ -1,4 +1,4 @@
-// Makes the copy of a PDF that carries its annotations, for every program and for this one.
+// Writes the annotations into a copy of a PDF, in a form for other programs and in one for this application.
 import {
   ParseSpeeds,
   PDFArray,
@@ -24,7 +24,7 @@ import { addEmbeddedAnnotation, type Look, type PageOfPdf } from './page-annotat
 export interface AnnotatedPdf {
   pdf: Uint8Array
   annotations: AnnotationRecord[]
-  /** By the ids of the annotations. */
+  /** By annotation id. */
   looks: Map<string, Look>
 }
 
@@ -36,24 +36,24 @@ export async function writeAnnotatedPdf({
   const pdf = await PDFDocument.load(bytes, {
     updateMetadata: false,
     parseSpeed: ParseSpeeds.Fastest,
-    forIncrementalUpdate: true, // keeps every byte of the document, and so its signatures
+    forIncrementalUpdate: true, // This keeps every byte of the document, and so its signatures.
   })
   const pages = pdf.getPages().map((page, pageIndex): PageOfPdf => {
     const { x, y, width, height } = page.getMediaBox()
     return { pdf, page, pageIndex, box: [x, y, x + width, y + height] }
   })
-  // What lies in the PDF from other programs stays there as it is.
+  // Annotations of other programs stay in the PDF as they are.
   const own = annotations.filter(({ isExternal }) => !isExternal)
   const isFirstExport = !removePreviouslyExportedSivuAnnotations(pages, own) && !hasMetadata(pdf)
   writeSivuAnnotationsMetadata(pdf, annotations)
   for (const record of own) await addEmbeddedAnnotation((index) => pages[index], record, looks.get(record.id))
   const options = { objectsPerTick: Infinity, addDefaultPage: false, updateFieldAppearances: false }
-  if (isFirstExport && hasSoundEnd(bytes)) return pdf.save(options)
+  if (isFirstExport && hasValidEnd(bytes)) return pdf.save(options)
   removeUnused(pdf)
   return pdf.save({ ...options, rewrite: true })
 }
 
-/** Returns whether there were any. */
+/** Returns whether there were any such annotations. */
 function removePreviouslyExportedSivuAnnotations(
   pages: readonly PageOfPdf[],
   annotations: readonly AnnotationRecord[],
@@ -108,14 +108,17 @@ function writeSivuAnnotationsMetadata(pdf: PDFDocument, annotations: readonly An
 
 const END_BYTES = 1024
 
-/** Whether what is appended leads back to the table of objects: without it some programs show nothing at all. */
-function hasSoundEnd(bytes: Uint8Array): boolean {
+/**
+ * Returns whether the file ends with a valid reference to its table of objects. Without that, an appended part does not
+ * lead to it, and some programs show nothing at all.
+ */
+function hasValidEnd(bytes: Uint8Array): boolean {
   const textAt = (start: number) => String.fromCharCode(...bytes.subarray(start, start + END_BYTES))
   const [, place] = /startxref\s+(\d+)\s+%%EOF\s*$/.exec(textAt(Math.max(0, bytes.length - END_BYTES))) ?? []
   return place !== undefined && /^(xref|\d+ \d+ obj)/.test(textAt(Number(place)))
 }
 
-/** Else the file would keep what was deleted, and grow with each export. */
+/** Removes unused objects. Otherwise the file would keep deleted annotations, and grow with each export. */
 function removeUnused({ context }: PDFDocument) {
   const used = new Set<unknown>()
   const waiting: unknown[] = [context.trailerInfo.Root, context.trailerInfo.Info]
@@ -123,7 +126,8 @@ function removeUnused({ context }: PDFDocument) {
     const value = waiting.pop()
     if (used.has(value)) continue
     if (value instanceof PDFRef) used.add(value)
-    for (const part of partsOf(value, context)) waiting.push(part) // one by one: there may be too many for a call
+    // Spread into one call, the parts could be too many arguments.
+    for (const part of partsOf(value, context)) waiting.push(part)
   }
   for (const [reference] of context.enumerateIndirectObjects())
     if (!used.has(reference)) context.delete(reference)

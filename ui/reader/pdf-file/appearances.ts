@@ -1,13 +1,13 @@
-// How annotations look in programs that take the look from the file. Those that make their own do not always do: some
-// cover the text under a highlight, and many know no other letters than Latin ones.
+// Creates the appearance of annotations for programs that take it from the file. Programs that draw annotations by
+// themselves do not always do so well: some cover the text under a highlight, and many can only draw Latin letters.
 import type { PDFDocument, PDFRef } from '@cantoo/pdf-lib'
 import type { RGB } from '../../../base/pdf/colors'
 import { getRotationTransform } from '../../../base/pdf/geometry'
 import type { PageRotation, Rect, TextMarkup } from '../../../base/pdf/types'
 
-const UNDERLINE_SHARE = 0.08 // of the height of the line
+const UNDERLINE_SHARE = 0.08 // relative to the height of the line
 
-/** Undefined when there is no area to fill. */
+/** Returns undefined if there is no area to fill. */
 export function createMarkupAppearance(
   pdf: PDFDocument,
   { type, rects, rect, color, textRotation }: Markup,
@@ -20,9 +20,9 @@ export function createMarkupAppearance(
   )
   const content = [
     'q',
-    '/Multiply gs', // the text stays readable
+    '/Multiply gs', // This keeps the text readable.
     `${color.map(formatPdfNumber).join(' ')} rg`,
-    `${outlines.join('\n')} f`, // in one go: lines that overlap would be darker there
+    `${outlines.join('\n')} f`, // Filled one by one, overlapping lines would be darker there.
     'Q',
   ]
   const resources = { ExtGState: { Multiply: { Type: 'ExtGState', BM: 'Multiply' } } }
@@ -33,7 +33,7 @@ interface Markup {
   type: TextMarkup
   /** One for each line. */
   rects: readonly Rect[]
-  /** Around them all. */
+  /** The box around all lines. */
   rect: Rect
   color: RGB
   textRotation: PageRotation
@@ -44,7 +44,7 @@ const markedAreas: Record<TextMarkup, (line: Rect, rotation: PageRotation) => Re
   underline: barUnder,
 }
 
-/** Along the feet of the letters. */
+/** Returns the bar at the lower side of the letters. */
 function barUnder([x1, y1, x2, y2]: Rect, rotation: PageRotation): Rect {
   const thickness = Math.max(1, UNDERLINE_SHARE * (rotation % 180 ? x2 - x1 : y2 - y1))
   if (rotation === 90) return [x2 - thickness, y1, x2, y2]
@@ -53,7 +53,7 @@ function barUnder([x1, y1, x2, y2]: Rect, rotation: PageRotation): Rect {
   return [x1, y1, x2, y1 + thickness]
 }
 
-/** Shows the picture of a text box where the box lies on the page, turned as it is. `rect` is what can be seen of it. */
+/** Draws the picture of a text box with the position and rotation of the box. `rect` is its visible part. */
 export function createPictureAppearance(
   pdf: PDFDocument,
   { picture, box, rotation, rect }: { picture: PDFRef; box: Rect; rotation: number; rect: Rect },
@@ -70,7 +70,7 @@ export function createPictureAppearance(
   return addForm(pdf, rect, content, { XObject: { Picture: picture } })
 }
 
-/** With round ends: to many programs a dot is nothing. */
+/** Draws strokes with round ends, because many programs draw nothing for a dot without them. */
 export function createInkAppearance(
   pdf: PDFDocument,
   { strokes, width, color, rect }: { strokes: number[][]; width: number; color: RGB; rect: Rect },
@@ -100,7 +100,7 @@ const addForm = (pdf: PDFDocument, box: Rect, content: string[], resources: Reso
 
 type Resources = Record<string, Record<string, PDFRef | Record<string, string>>>
 
-/** Without an exponent, which PDF does not know. */
+/** Formats a number without an exponent, which PDF does not allow. */
 export function formatPdfNumber(value: number): string {
   if (!Number.isFinite(value)) return '0'
   return Number.isInteger(value) ? String(value) : value.toFixed(4).replace(/\.?0+$/, '')

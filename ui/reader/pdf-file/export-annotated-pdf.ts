@@ -23,7 +23,7 @@ export async function exportAnnotatedPDF(
     .filter(({ position, _hidden }) => position && !_hidden)
     .map((record) => withExportAuthor(record, authorName))
   const { info } = await pdfDocument.getMetadata()
-  // Its copy would be open to everybody.
+  // The copy would not be encrypted, so everybody could open it.
   if (info.EncryptFilterName) throw new Error(storeMessage('sivu2365', '受保护的 PDF 无法导出。'))
   const [pdf, looks] = await Promise.all([pdfDocument.getData(), drawLooks(view, annotations)])
   return exportPdfBytes(await writeInWorker({ pdf, annotations, looks }), fileName)
@@ -37,7 +37,7 @@ export function sanitizePdfFileName(name: string): string {
   return `${bare || 'document'}-annotated.pdf`
 }
 
-/** Names the author of what has none. */
+/** Adds the author to an annotation without one. */
 export function withExportAuthor(record: AnnotationRecord, author: string): AnnotationRecord {
   const authorName = author.trim()
   if (!authorName || record.authorName?.trim()) return record
@@ -62,7 +62,8 @@ async function findTextRotation(view: PicturesHost, { pageIndex, rects: [rect] }
   if (!rect) return 0
   const [x1, y1, x2, y2] = rect
   const isPageTurned = view.application.pdfViewer.getPageView(pageIndex)?.viewport.rotation
-  if (!isPageTurned && x2 - x1 > y2 - y1) return 0 // most text by far, and to read all letters of a page takes a while
+  // This is so for most text, and reading all characters of a page takes a while.
+  if (!isPageTurned && x2 - x1 > y2 - y1) return 0
   const page = await view.ensurePageData(pageIndex)
   return getRectRotationOnText(page?.chars ?? [], rect)
 }
@@ -75,7 +76,7 @@ async function writeInWorker(job: AnnotatedPdf): Promise<Uint8Array> {
       worker.onerror = ({ message }) => reject(new Error(message))
       worker.postMessage(job, [job.pdf.buffer])
     })
-    // The messages of the PDF library name its own minified classes.
+    // Error messages of the PDF library contain its minified class names, so the user gets another text.
     if ('error' in reply)
       throw new Error(storeMessage('sivu2592', '此 PDF 已损坏，无法写入标注。'), { cause: reply.error })
     return reply.bytes

@@ -1,4 +1,4 @@
-// Beside the window, which goes on while a long book is written.
+// Writes a PDF in a worker, so that a long book does not block the window.
 import { type AnnotatedPdf, writeAnnotatedPdf } from './annotated-pdf'
 
 export type ExportReply = { bytes: Uint8Array } | { error: unknown }

@@ -5,7 +5,7 @@ import { readPdfAnnotations } from './import-annotations'
 const nothing = { subtype: '', rect: [], quadPoints: [], inkLists: [], color: [], name: '', contents: '' }
 const entry = (fields: Partial<PageAnnotation>) => ({ ...nothing, author: '', modified: '', ...fields })
 
-/** As the engine tells of it. */
+/** Creates a document as the PDF engine provides it. */
 const documentOf = (pages: (PageAnnotation[] | Error)[], metadata?: unknown, info?: Partial<DocumentInfo>) =>
   ({
     numPages: pages.length,
@@ -81,8 +81,16 @@ test('what another program wrote is read-only; a damaged page does not hide thos
   const note = entry({ subtype: 'Text', rect, contents: 'why?', author: 'Ann', modified: 'D:2024' })
   const records = await readPdfAnnotations(documentOf([new Error('damaged'), [entry({}), note, note]]), 'F')
   expect(records[0]).toMatchObject({
-    ...{ text: 'why?', comment: 'why?', authorName: 'Ann', dateModified: 'D:2024', pageLabel: '2' },
-    ...{ sortIndex: 100_020, isExternal: true, readOnly: true, fileId: 'F', tags: [] },
+    text: 'why?',
+    comment: 'why?',
+    authorName: 'Ann',
+    dateModified: 'D:2024',
+    pageLabel: '2',
+    sortIndex: 100_020,
+    isExternal: true,
+    readOnly: true,
+    fileId: 'F',
+    tags: [],
   })
   expect(records.map(({ id }) => id.slice(-1))).toEqual(['1', '2'])
 })
@@ -118,21 +126,20 @@ test('marks of an earlier export come back as they were, and can be edited', asy
   expect(others).toEqual([])
 })
 
-test('metadata by a stranger harm nobody', async () => {
+test('harmful metadata of a stranger are removed', async () => {
   const annotations = [
     null,
     { position: { pageIndex: -1, rects: [[1, 2, 3, 4]] } },
     { position: { pageIndex: 0, rects: [[1, 2, 'x', 4]] } },
     {
-      ...{
-        id: 'A',
-        type: 'script',
-        color: 'red; background: url(//spy)',
-        image: 'https://spy/',
-        text: {},
-        tags: 7,
-      },
-      ...{ comments: [null, { text: 'fine' }], position: { ...position, fontSize: '1px; x' } },
+      id: 'A',
+      type: 'script',
+      color: 'red; background: url(//spy)',
+      image: 'https://spy/',
+      text: {},
+      tags: 7,
+      comments: [null, { text: 'fine' }],
+      position: { ...position, fontSize: '1px; x' },
     },
     { id: 'A', position },
   ]

@@ -1,11 +1,14 @@
-// Takes over the annotations that lie in a PDF, through the engine that has it open.
+// Reads the annotations in a PDF through the engine that has it open.
 
 import { toImportedRecord } from '../../../base/pdf/imported-record'
 import { METADATA_KEY, parseMetadata } from '../../../base/pdf/own-metadata'
 import { normalizeImportedSivuAnnotations } from '../../../base/pdf/travelling-records'
 import type { AnnotationRecord, ViewerDocument } from '../../../base/pdf/types'
 
-/** Those of an earlier export, which can be edited again; else those of other programs, which only can be read. */
+/**
+ * Resolves to the annotations of an earlier export, which can be edited again, or else to those of other programs,
+ * which are read-only.
+ */
 export async function readPdfAnnotations(
   document: ViewerDocument,
   fileId: string,
@@ -37,7 +40,8 @@ async function extractEmbeddedAnnotations(document: ViewerDocument, fileId: stri
   const records: AnnotationRecord[] = []
   let count = 0
   for (let pageIndex = 0; pageIndex < document.numPages; pageIndex++) {
-    // One after another: pages that are being drawn go first. A damaged one does not hide those behind it.
+    // Pages are read one after another, so that the engine can draw visible pages in between. A damaged page does not
+    // hide the annotations of later ones.
     const entries = await document.getPageAnnotations({ pageIndex }).catch(() => [])
     for (const entry of entries) {
       const record = toImportedRecord(entry, { pageIndex, fileId, number: count++ })
@@ -47,7 +51,7 @@ async function extractEmbeddedAnnotations(document: ViewerDocument, fileId: stri
   return records
 }
 
-/** Undefined for an encrypted document: nothing is taken out of it. */
+/** Resolves to undefined for an encrypted document, whose content is not taken out. */
 async function readInfo(document: ViewerDocument) {
   const { info } = await document.getMetadata()
   return info.EncryptFilterName ? undefined : info

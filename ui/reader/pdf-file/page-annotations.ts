@@ -27,11 +27,11 @@ import {
 import { PDF_NOTE_DIMENSIONS } from '../constants'
 import { createInkAppearance, createMarkupAppearance, createPictureAppearance } from './appearances'
 
-/** What only the window can tell of an annotation. */
+/** The parts of an annotation's appearance that only the window can create, not the worker. */
 export interface Look {
   /** PNG of a text box. */
   picture?: Uint8Array
-  /** Of underlined text. */
+  /** The rotation of underlined text. */
   textRotation?: PageRotation
 }
 
@@ -51,7 +51,7 @@ type Entries = Record<
   PDFObject | string | number | boolean | readonly number[] | number[][] | undefined
 >
 
-/** Those that cannot be placed are left out. */
+/** Adds an annotation to its page. Annotations without a valid page or position are left out. */
 export async function addEmbeddedAnnotation(
   getPage: (pageIndex: number) => PageOfPdf | undefined,
   record: AnnotationRecord,
@@ -75,7 +75,7 @@ type Writer = (
   look: Look,
 ) => void | Promise<void>
 
-/** Ink has paths instead of rectangles, and is written before this table is asked. */
+/** Null for ink, which has paths instead of rectangles and is written by `addInkAnnotation`. */
 const writers: Record<Exclude<AnnotationType, TextMarkup>, Writer | null> = {
   note: addTextNoteAnnotation,
   text: addFreeTextAnnotation,
@@ -125,7 +125,7 @@ function addTextNoteAnnotation(page: PageOfPdf, record: AnnotationRecord, { rect
   })
 }
 
-/** A square about the same centre, moved into the page. */
+/** Returns a square with the same centre, moved into the page. */
 function normalizeNoteRect(rect: Rect | undefined, box: Rect): Rect | undefined {
   if (!rect) return undefined
   const [x, y] = [0, 1].map((axis) => {
@@ -182,7 +182,8 @@ function addInkAnnotation(page: PageOfPdf, record: AnnotationRecord, position: P
   const { box } = page
   const width = Number(position.width) || INK_WIDTH
   const strokes = position.paths.filter(isStroke).map((path) => {
-    const pairs = path.length < 4 ? [...path, ...path] : path.slice(0, path.length - (path.length % 2)) // a dot is a point
+    // A dot is stored as two equal points.
+    const pairs = path.length < 4 ? [...path, ...path] : path.slice(0, path.length - (path.length % 2))
     return pairs.map((value, index) => clamp(value, box, index % 2))
   })
   const area = getPositionBoundingRect({ ...position, paths: strokes })
@@ -228,6 +229,9 @@ const dateOf = ({ dateModified, dateCreated }: AnnotationRecord) =>
 
 const textString = (text: string | undefined) => PDFHexString.fromText(text || '')
 
-/** Ids and dates of imported annotations may hold anything. */
+/**
+ * Returns a literal string, or a hexadecimal one for other characters, which ids and dates of imported annotations may
+ * contain.
+ */
 const literalString = (text: string) =>
   /^[ -~]*$/.test(text) ? PDFString.of(text.replace(/[\\()]/g, '\\$&')) : PDFHexString.fromText(text)

@@ -1,4 +1,5 @@
-// A text box as a picture. No font of a PDF has the letters of all languages, with emoji and their colours.
+// Draws a text box as a picture, because no font of a PDF has the letters of all languages, and emoji with their
+// colours.
 
 import { darkenHex } from '../../../base/pdf/hex-colors'
 import type { AnnotationRecord, Rect, RectsPosition } from '../../../base/pdf/types'
@@ -6,10 +7,10 @@ import { DARKEN_INK_AND_TEXT_COLOR } from '../constants'
 import { getTextFont } from '../core/view/text-measure'
 import { isRightToLeft } from '../core/writing'
 
-const SCALE = 4 // pixels for each point: sharp in print
+const SCALE = 4 // pixels for each point, which is sharp in print
 const LARGEST_SIDE = 8192 // pixels
 
-/** PNG. Undefined when there is nothing to see. */
+/** Resolves to a PNG picture, or to undefined if there is nothing to draw. */
 export async function drawTextBox({
   text,
   color,
@@ -38,12 +39,12 @@ export async function drawTextBox({
 interface Line {
   text: string
   left: number
-  /** Of the letters. */
+  /** The top of the letters. */
   top: number
   direction: 'ltr' | 'rtl'
 }
 
-/** Lets the browser break the lines, as it does in the field on the page. */
+/** Returns the lines into which the browser breaks the text, as in the field on the page. */
 function layOut(text: string, width: number, fontSize: number): Line[] {
   const field = document.createElement('div')
   Object.assign(field.style, fieldStyle, {
@@ -96,6 +97,6 @@ function readLines(field: HTMLElement): Line[] {
 
 const letters = new Intl.Segmenter()
 
-/** That of the first letter. */
+/** Returns the direction of the first letter. */
 const directionOf = (text: string): Line['direction'] =>
   isRightToLeft({ c: /\p{L}/u.exec(text)?.[0] ?? '' }) ? 'rtl' : 'ltr'

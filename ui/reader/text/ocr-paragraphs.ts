@@ -1,4 +1,5 @@
-// The paragraphs of a recognised page, in the recogniser's order. Distances are pixels of the picture that it read.
+// Joins recognised text into paragraphs, in the order of the recogniser. Distances are pixels of the recognised
+// picture.
 import type { OcrTextBox } from '../../../bridge/records'
 import { joinLines } from '../core/writing'
 
@@ -6,7 +7,7 @@ const SAME_LINE_PX = 6
 const SAME_LINE_GAP_PX = 18
 const MAX_HEIGHT_CHANGE_PX = 24
 const MAX_INDENT_PX = 6
-/** In heights of the line: the widest gap inside a line, and the deepest indent of a first line. */
+/** Relative to the height of the line: the widest gap within a line, and the deepest indent of a first line. */
 const MAX_GAP_FACTOR = 1.8
 const SHORT_LINE_PX = { chinese: 60, other: 72 }
 
@@ -19,12 +20,12 @@ interface Line {
   left: number
   top: number
   right: number
-  /** Of its boxes together, without the gaps. */
+  /** The sum of the widths of its boxes, without the gaps. */
   width: number
   height: number
 }
 
-/** What a line is to the open paragraph. */
+/** The relation of a line to the current paragraph. */
 type Role = 'sameLine' | 'continues' | 'ends' | 'begins' | 'standsAlone'
 
 export function createPDFParagraphs(textBoxes: readonly OcrTextBox[]): string[] {

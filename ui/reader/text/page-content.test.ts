@@ -8,7 +8,7 @@ const resultOf = (text: string): OcrResult => ({
   textBoxes: [{ index: 0, text, boxes: [{ x: 0, y: 0 }] }],
 })
 
-/** A scan with a page number as its only text. */
+/** Creates a scan with a page number as its only text. */
 const scan = (isOriginal: boolean): ShownPages => ({
   isOriginal,
   drawPage: async () => 'data:',

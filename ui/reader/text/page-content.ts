@@ -35,7 +35,10 @@ export class PageContent {
     private readonly ocrContents: Map<number, unknown>,
   ) {}
 
-  /** Empty when the page holds no text. Such a page, and one that failed, is tried again the next time. */
+  /**
+   * Resolves to an empty list if the page has no text. Such a page, and one that failed, is read again at the next
+   * call.
+   */
   async extractPageParagraphs(shown: ShownPages, pageIndex: number): Promise<string[]> {
     const cache = this.#cache.get(shown.document) ?? new Map<number, Promise<string[]>>()
     this.#cache.set(shown.document, cache)

@@ -3,7 +3,7 @@ import type { PageChar, Rect } from '../../../base/pdf/types'
 import { createPDFParagraphs } from './ocr-paragraphs'
 import { getPDFParagraphs } from './text-paragraphs'
 
-/** A line of letters 5 wide and 10 high. "¶" ends its paragraph, and "~" is a hyphen that only parts a word. */
+/** Creates a line of letters, each 5 wide and 10 high. "¶" ends the paragraph, "~" is a hyphen that only divides a word. */
 function line(text: string, x: number, y: number, more: Partial<PageChar> = {}): PageChar[] {
   const letters = [...text.replace('¶', '')]
   return letters.flatMap((letter, index) => {
@@ -12,9 +12,18 @@ function line(text: string, x: number, y: number, more: Partial<PageChar> = {}):
     const isLast = index === letters.length - 1
     const c = letter === '~' ? '-' : letter
     return {
-      ...{ c, u: c, rect, inlineRect: rect, rotation: 0, offset: 0, pageIndex: 0, ignorable: letter === '~' },
-      ...{ spaceAfter: letters[index + 1] === ' ', lineBreakAfter: isLast },
-      ...{ paragraphBreakAfter: isLast && text.endsWith('¶'), ...more },
+      c,
+      u: c,
+      rect,
+      inlineRect: rect,
+      rotation: 0,
+      offset: 0,
+      pageIndex: 0,
+      ignorable: letter === '~',
+      spaceAfter: letters[index + 1] === ' ',
+      lineBreakAfter: isLast,
+      paragraphBreakAfter: isLast && text.endsWith('¶'),
+      ...more,
     }
   })
 }
@@ -34,12 +43,10 @@ test.each([
   {
     name: 'columns stay apart, and a title that is drawn last comes first',
     lines: [
-      ...[
-        line('left two¶', 0, 50),
-        line('left one¶', 0, 70),
-        line('right one¶', 60, 75),
-        line('right two¶', 60, 55),
-      ],
+      line('left two¶', 0, 50),
+      line('left one¶', 0, 70),
+      line('right one¶', 60, 75),
+      line('right two¶', 60, 55),
       line('A title over both columns¶', 0, 100),
     ],
     paragraphs: ['A title over both columns', 'left one', 'left two', 'right one', 'right two'],
@@ -68,9 +75,10 @@ test.each([
   expect(getPDFParagraphs(lines.flat())).toEqual(paragraphs)
 })
 
-/** A recognised box, 30 pixels high. */
+/** Creates a recognised box that is 30 pixels high. */
 const box = (text: string, x: number, y: number, width: number) => ({
-  ...{ index: 0, text },
+  index: 0,
+  text,
   boxes: [
     { x, y },
     { x: x + width, y: y + 30 },

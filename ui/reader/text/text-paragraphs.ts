@@ -1,14 +1,14 @@
-// The paragraphs of a page with a text layer, from the marks that the viewer has put on its characters.
+// Splits a page with a text layer into paragraphs, using the marks that the viewer has set on its characters.
 import { partition } from 'es-toolkit'
 import type { PageChar, Rect } from '../../../base/pdf/types'
 import { getTextFromChars } from '../core/view/selection'
 
-/** Bold type is faked by drawing a letter again within this share of its height. */
+/** Some PDFs imitate bold type by drawing a letter again within this share of its height. */
 const MAX_OVERPRINT_SHIFT = 0.1
-/** The viewer takes a wider gap for a change of the column, and lets the paragraph run on. */
+/** The viewer takes a wider gap between lines for a change of the column, and continues the paragraph. */
 const MAX_GAP_LINES = 2
 const BULLET = /^[•◦▪‣●■]$/
-/** These also begin numbers and footnotes, so only a following blank makes them list symbols. */
+/** These characters also begin numbers and footnotes, so they are list symbols only before a space. */
 const PLAIN_LIST_SYMBOL = /^[*+-]$/
 
 interface Paragraph {
@@ -18,7 +18,7 @@ interface Paragraph {
 }
 
 export function getPDFParagraphs(chars: readonly PageChar[]): string[] {
-  // Running heads and line numbers may be drawn in the middle of a paragraph.
+  // Headers and line numbers may be drawn in the middle of a paragraph.
   const [isolated, running] = partition(withoutOverprint(chars), (char) => Boolean(char.isolated))
   const paragraphs = [...splitParagraphs(running), ...splitParagraphs(isolated)].map(toParagraph)
   return inReadingOrder(paragraphs.filter(({ text }) => text)).map(({ text }) => text)
@@ -32,7 +32,7 @@ function withoutOverprint(chars: readonly PageChar[]): PageChar[] {
     indexesByLetter.set(char.c, indexes)
     const twin = indexes.find((index) => isAtSamePlace((kept[index] as PageChar).rect, char.rect))
     if (twin === undefined) indexes.push(kept.push(char) - 1)
-    else if (twin === kept.length - 1) kept[twin] = char // The later copy knows what follows.
+    else if (twin === kept.length - 1) kept[twin] = char // Only the later copy says what follows.
   }
   return kept
 }
@@ -73,7 +73,9 @@ function toParagraph(chars: PageChar[]): Paragraph {
   }
 }
 
-/** The order of drawing keeps columns apart. Only within a column does the upper paragraph move forward. */
+/**
+ * Paragraphs keep the order of drawing, which keeps columns apart. Within a column they are sorted from top to bottom.
+ */
 function inReadingOrder(paragraphs: Paragraph[]): Paragraph[] {
   const ordered: Paragraph[] = []
   for (const paragraph of paragraphs) {
@@ -84,7 +86,7 @@ function inReadingOrder(paragraphs: Paragraph[]): Paragraph[] {
   return ordered
 }
 
-/** True only for paragraphs of one column. */
+/** Returns true only for paragraphs of the same column. */
 function isAbove(upper: Paragraph, lower: Paragraph): boolean {
   const [[leftA, bottomA, rightA], [leftB, , rightB, topB]] = [upper.box, lower.box]
   const overlap = Math.min(rightA, rightB) - Math.max(leftA, leftB)

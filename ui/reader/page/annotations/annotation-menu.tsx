@@ -31,18 +31,18 @@ import { shownColor } from '../toolbar/icons'
 import { addAuthor, lacksAuthor } from './comments'
 import { TagsPopup } from './tags-popup'
 
-/** Of which annotation, and where its button is. */
+/** The annotation of the menu, and the position of its button. */
 export interface OpenedMenu {
   id: string
   x: number
   y: number
-  /** Opens at the tags instead. */
+  /** Opens the tags instead of the menu. */
   choosesTags?: boolean
 }
 
 interface AnnotationMenuProps {
   menu: OpenedMenu
-  /** Missing once it has been deleted. */
+  /** Undefined after it has been deleted. */
   annotation?: AnnotationRecord
   authorName?: string
   curFile: LibraryFileRecord
@@ -52,7 +52,7 @@ interface AnnotationMenuProps {
   onClose(): void
 }
 
-/** What can be done with an annotation of the list. One menu serves all cards. */
+/** The menu of an annotation in the list. All cards share one menu. */
 export function AnnotationMenu(props: AnnotationMenuProps) {
   const { menu, annotation, curFile, onUpdate, onDelete, onComment, onClose } = props
   const t = useText()
@@ -147,5 +147,5 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
   )
 }
 
-/** The name stands in the settings. */
+/** The user enters the author name in the settings. */
 const askForName = () => eventBus.emit(customEvents.showSetting, { tab: 'common' })

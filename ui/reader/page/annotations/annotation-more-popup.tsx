@@ -17,14 +17,14 @@ interface AnnotationMorePopupProps
   extends Pick<ReaderUICallbacks, 'onOpenTagsPopup' | 'onToggleAnnotationsView'> {
   annotation?: AnnotationRecord
   curFile: LibraryFileRecord
-  /** False for what belongs to somebody else: it can still be commented on. */
+  /** False for annotations of other authors, which can still be commented on. */
   mayEdit?: boolean
   hideButtons?: ('comment' | 'tags')[]
   onChange(change: AnnotationChange): void
   onDelete(ids: string[]): void
 }
 
-/** What can be done with one annotation, beside it on its page. */
+/** The tools for one annotation, shown beside it on its page. */
 export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
   const { annotation, curFile, mayEdit = true, hideButtons, onChange, onDelete } = props
   const t = useText()
@@ -32,7 +32,7 @@ export function AnnotationMorePopup(props: AnnotationMorePopupProps) {
   const { id, type, color, text } = annotation
   const openTags = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
-    event.currentTarget.focus() // there it returns, and not to the page, which would close this popup
+    event.currentTarget.focus() // Closing the tags returns the focus here. On the pages it would close this popup.
     const { left, bottom } = event.currentTarget.getBoundingClientRect()
     const isByKey = event.detail === 0
     const point = isByKey ? { x: left, y: bottom } : { x: event.clientX, y: event.clientY }

@@ -21,12 +21,12 @@ interface AnnotationProps {
   onOpenMenu(menu: OpenedMenu): void
 }
 
-/** One row of the list. It is drawn anew only when its own record or selection changes. */
+/** One card of the list. It is drawn again only when its own record or selection changes. */
 export const Annotation = memo((props: AnnotationProps) => {
   const { annotation, isSelected, onSelect } = props
   const { id, color } = annotation
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the reader's keyboard chooses among the rows
+    // biome-ignore lint/a11y/useKeyWithClickEvents: `KeyboardManager` and `FocusManager` handle the keys
     <div
       role="option"
       tabIndex={-1}
@@ -47,7 +47,7 @@ export const Annotation = memo((props: AnnotationProps) => {
   )
 })
 
-/** Of an annotation by another program one knows the note, but not the marked text. */
+/** Annotations by other programs may have the note as their text, because the marked text is unknown. */
 const isNoteAlone = ({ isExternal, text, comment }: ShownAnnotation) => isExternal && text === comment
 
 function Head({ annotation, readOnly, onOpenMenu }: AnnotationProps) {
@@ -79,11 +79,12 @@ function Head({ annotation, readOnly, onOpenMenu }: AnnotationProps) {
   )
 }
 
-/** While a new picture is being made, the last one stays. */
+/** The previous picture stays until the new one is ready. */
 function Picture({ image }: { image?: string }) {
   const [last, setLast] = useState(image)
   if (image && image !== last) setLast(image)
-  // The annotations may have come with a package, and to load an address would tell somebody that they are read.
+  // Only embedded pictures are shown. The annotations may come from a stranger's package, and loading an address would
+  // reveal that they are read.
   return last?.startsWith('data:') ? (
     <img className={`image ${css.image}`} src={last} alt="" draggable={false} />
   ) : null
@@ -103,7 +104,7 @@ function Text({ annotation: { type, text }, isSelected }: AnnotationProps) {
   const block = useRef<HTMLDivElement>(null)
   const [isExpanded, expand] = useState(false)
   const [isLong, setLong] = useState(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the selected card asks, about the text that it has
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured only when its card is selected or it changes
   useLayoutEffect(() => {
     const { current } = block
     if (isSelected && current && !isExpanded) setLong(current.scrollHeight > current.clientHeight + 1)

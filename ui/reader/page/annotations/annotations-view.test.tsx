@@ -9,6 +9,7 @@ import { AnnotationMenu } from './annotation-menu'
 import { AnnotationsView } from './annotations-view'
 
 const HEIGHT = 600
+const doNothing = () => {}
 
 afterEach(cleanup)
 
@@ -20,9 +21,16 @@ test('of thousands only the cards near the screen are in the page, and one in wh
   const show = (selectedIDs: string[]) => (
     <KitProvider env="test">
       <AnnotationsView
-        {...{ annotations, selectedIDs, readOnly: false, authorName: '', curFile: {} as never }}
+        annotations={annotations}
+        selectedIDs={selectedIDs}
+        readOnly={false}
+        authorName=""
+        curFile={{} as never}
         filter={{ query: '', colors: [], tags: [], authors: [] }}
-        {...{ onSelectAnnotations() {}, onUpdateAnnotations() {}, onDelete() {}, onChangeFilter() {} }}
+        onSelectAnnotations={doNothing}
+        onUpdateAnnotations={doNothing}
+        onDelete={doNothing}
+        onChangeFilter={doNothing}
       />
     </KitProvider>
   )
@@ -49,8 +57,14 @@ test('who has no name yet is led to where it can be entered', async () => {
   render(
     <KitProvider env="test">
       <AnnotationMenu
-        {...{ menu: { id: mark.id, x: 0, y: 0 }, annotation: mark, authorName: '', curFile: {} as never }}
-        {...{ onUpdate() {}, onDelete() {}, onComment() {}, onClose() {} }}
+        menu={{ id: mark.id, x: 0, y: 0 }}
+        annotation={mark}
+        authorName=""
+        curFile={{} as never}
+        onUpdate={doNothing}
+        onDelete={doNothing}
+        onComment={doNothing}
+        onClose={doNothing}
       />
     </KitProvider>,
   )

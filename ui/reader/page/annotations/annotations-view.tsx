@@ -22,11 +22,11 @@ import css from './annotations-view.module.css'
 interface AnnotationsViewProps
   extends Pick<ReaderUICallbacks, 'onSelectAnnotations' | 'onUpdateAnnotations'> {
   ref?: Ref<ReaderUIHandle>
-  /** In the order in which they are shown. */
+  /** In the order of the document. */
   annotations: ShownAnnotation[]
   selectedIDs: string[]
   filter: AnnotationFilter
-  /** Undefined in a document whose annotations bear no names. */
+  /** Undefined if the annotations of the document have no authors. */
   authorName?: string
   readOnly: boolean
   curFile: LibraryFileRecord
@@ -34,11 +34,11 @@ interface AnnotationsViewProps
   onChangeFilter(filter: AnnotationFilter): void
 }
 
-/** Before it is measured. */
+/** The estimated height of a card before it is measured. */
 const CARD_HEIGHT_PX = 90
 const CARDS_BEYOND_SIGHT = 5
 
-/** All annotations of the document, to be found, read and commented. Only cards near the screen are in the page. */
+/** The searchable list of all annotations of the document. Only cards near the visible part are in the DOM. */
 export function AnnotationsView(props: AnnotationsViewProps) {
   const { ref, annotations, selectedIDs, filter, authorName, readOnly, curFile } = props
   const { onSelectAnnotations, onUpdateAnnotations, onDelete, onChangeFilter } = props
@@ -46,8 +46,8 @@ export function AnnotationsView(props: AnnotationsViewProps) {
   const list = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<OpenedMenu>()
   const [commentedID, setCommentedID] = useState<string>()
-  /** What somebody has begun to write there must not go with its card. */
-  const written = useRef(new Set<string>())
+  /** The cards in which the user has typed. They stay in the DOM, so that a draft is not lost. */
+  const typedIn = useRef(new Set<string>())
   const shown = useMemo(() => visibleAnnotations(annotations, filter.query), [annotations, filter.query])
   const places = useMemo(() => new Map(shown.map(({ id }, index) => [id, index])), [shown])
   const cards = useVirtualizer({
@@ -58,7 +58,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
     overscan: CARDS_BEYOND_SIGHT,
     rangeExtractor: (range) => {
       const chosen = selectedIDs.length === 1 ? selectedIDs : []
-      const kept = [...chosen, ...written.current, commentedID ?? ''].flatMap((id) => places.get(id) ?? [])
+      const kept = [...chosen, ...typedIn.current, commentedID ?? ''].flatMap((id) => places.get(id) ?? [])
       return [...new Set([...defaultRangeExtractor(range), ...kept])].sort((a, b) => a - b)
     },
   })
@@ -70,7 +70,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
     },
     sidebarEditAnnotationText: setCommentedID,
   }))
-  // The card may have to be drawn first, and its field once it is selected.
+  // Runs after each drawing, because the card and its field may only exist after the next ones.
   useEffect(() => {
     if (!commentedID) return
     const selector = `[data-sidebar-annotation-id="${CSS.escape(commentedID)}"] .comment-input`
@@ -105,7 +105,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
         onKeyDown={moveBetweenCards}
         onFocus={({ target }: FocusEvent<HTMLElement>) => {
           const card = target.closest<HTMLElement>('.annotation')
-          if (card && target.matches('textarea')) written.current.add(card.dataset.sidebarAnnotationId ?? '')
+          if (card && target.matches('textarea')) typedIn.current.add(card.dataset.sidebarAnnotationId ?? '')
         }}
       >
         {isEmpty && <p className={css.empty}>{t('sivu835', '暂无标注')}</p>}
@@ -151,7 +151,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
   )
 }
 
-/** The best matches first, else as they stand in the document. */
+/** Sorts a search by the quality of the matches. Without one, the page order stays. */
 function visibleAnnotations(annotations: ShownAnnotation[], query: string) {
   const visible = annotations.filter(({ _hidden }) => !_hidden)
   return query ? visible.sort((a, b) => (b._score ?? 0) - (a._score ?? 0)) : visible
@@ -159,7 +159,7 @@ function visibleAnnotations(annotations: ShownAnnotation[], query: string) {
 
 const steps: Record<string, 1 | -1> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
 
-/** From the controls of a card to the card before or after. Fields keep the arrow keys for their caret. */
+/** Moves the focus from a control in a card to the previous or next card. Text fields keep the arrow keys. */
 function moveBetweenCards(event: KeyboardEvent<HTMLElement>) {
   const target = event.target as HTMLElement
   const card = target.closest('.annotation')

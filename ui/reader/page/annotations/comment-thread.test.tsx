@@ -9,14 +9,17 @@ import { CommentThread } from './comment-thread'
 
 afterEach(cleanup)
 
-/** Returns the texts of the thread after each change. */
+/** Returns a function that returns the texts of the thread after each change. */
 function show() {
   const onUpdate = vi.fn()
   render(
     <KitProvider env="test">
       <CommentThread
         annotation={{ ...annotation('mark'), comments: [{ id: 'first', text: 'old' }] }}
-        {...{ isSelected: true, readOnly: false, authorName: '', onUpdate }}
+        isSelected
+        readOnly={false}
+        authorName=""
+        onUpdate={onUpdate}
       />
     </KitProvider>,
   )

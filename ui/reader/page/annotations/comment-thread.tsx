@@ -18,10 +18,10 @@ interface CommentThreadProps {
   onUpdate: ReaderUICallbacks['onUpdateAnnotations']
 }
 
-/** Longer threads show their ends. */
+/** Longer threads show only the first and the last comment. */
 const SHORT_THREAD = 3
 
-/** What has been written about an annotation, and the place to write more. */
+/** The comments on an annotation, and a field to add one. */
 export function CommentThread({
   annotation,
   isSelected,
@@ -97,7 +97,7 @@ interface CommentProps {
   comment: AnnotationComment
   showsDate: boolean
   mayEdit: boolean
-  /** Undefined while it is not being edited. */
+  /** Undefined unless the comment is being edited. */
   editedText: string | undefined
   onEdit(text: string): void
   onCancel(): void
@@ -155,7 +155,7 @@ function CommentField({ text, autoFocus = false, onChange, onCancel, onSave }: C
   const t = useText()
   const [isUsed, setUsed] = useState(autoFocus)
   const box = useRef<HTMLDivElement>(null)
-  // The buttons have just come, perhaps below the end of the list.
+  // The buttons have just appeared, perhaps below the visible part of the list.
   useEffect(() => {
     if (isUsed) box.current?.scrollIntoView({ block: 'nearest' })
   }, [isUsed])
@@ -164,7 +164,7 @@ function CommentField({ text, autoFocus = false, onChange, onCancel, onSave }: C
     onSave()
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a press in it selects nothing
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the handler only stops clicks from selecting the card
     <div ref={box} className={`comment ${css.field}`} onClick={(event) => event.stopPropagation()}>
       <Textarea
         autosize

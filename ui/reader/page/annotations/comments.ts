@@ -1,5 +1,5 @@
-// The comment thread of an annotation, and the changes that steps in it make. Older records hold a single comment in a
-// field of its own; it is shown as the first of the thread, and becomes an entry with the next change.
+// The comment thread of an annotation, and the changes that users can make to it. Older records have a single comment
+// in a field of its own. It is shown as the first of the thread, and moves into the thread with the next change.
 import { md5 } from 'js-md5'
 import type { AnnotationChange, AnnotationComment, AnnotationRecord } from '../../../../base/pdf/types'
 import { canEditAuthoredItem, normalizeAuthorName } from '../../core/author-rules'
@@ -35,7 +35,7 @@ export function addComment(annotation: AnnotationRecord, text: string, author: s
   return changeThread(annotation, '', [...getAnnotationComments(annotation), added])
 }
 
-/** Undefined when the comment is somebody else's. */
+/** Returns undefined if the comment belongs to another author. */
 export function editComment(
   annotation: AnnotationRecord,
   edited: AnnotationComment,
@@ -55,20 +55,20 @@ export function editComment(
   return changeThread(annotation, isLegacy(annotation, edited) ? text : annotation.comment, thread)
 }
 
-/** Undefined when the comment is somebody else's. */
+/** Returns undefined if the comment belongs to another author. */
 export function deleteComment(annotation: AnnotationRecord, deleted: AnnotationComment, author: string) {
   if (!canEditAuthoredItem(deleted.authorName, author)) return undefined
   const thread = getAnnotationComments(annotation).filter((one) => !isSame(one, deleted))
   return changeThread(annotation, isLegacy(annotation, deleted) ? '' : annotation.comment, thread)
 }
 
-/** Whether something of it has no author yet. */
+/** Returns whether the annotation or one of its comments has no author. */
 export const lacksAuthor = (annotation: AnnotationRecord) =>
   [annotation, ...getAnnotationComments(annotation)].some(
     ({ authorName }) => !normalizeAuthorName(authorName),
   )
 
-/** Puts the name on everything that has none. */
+/** Adds the author to the annotation and to its comments where there is none. */
 export function addAuthor(annotation: AnnotationRecord, authorName: string): AnnotationChange {
   const thread = getAnnotationComments(annotation)
   const signature = { authorName, isAuthorNameAuthoritative: true }
@@ -90,7 +90,7 @@ const changeThread = (
   comments: AnnotationComment[],
 ): AnnotationChange => ({ id, comment, comments, onlyTextOrComment: true })
 
-/** Entries of other programs may lack an id. */
+/** Comments by other programs may have no id. */
 const isSame = (one: AnnotationComment, other: AnnotationComment) =>
   one.id || other.id ? one.id === other.id : one.dateCreated === other.dateCreated && one.text === other.text
 

@@ -8,7 +8,7 @@ interface EditCommentPopoverProps {
   deleteComment(): void
 }
 
-/** What can be done with a comment of one's own. */
+/** The menu of a comment that the user may edit. */
 export function EditCommentPopover({ editComment, deleteComment }: EditCommentPopoverProps) {
   const t = useText()
   return (

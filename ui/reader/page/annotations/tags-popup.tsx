@@ -11,7 +11,7 @@ interface TagsPopupProps extends Pick<ReaderUICallbacks, 'onUpdateAnnotations'> 
 
 const GAP_PX = 2
 
-/** The tags of the annotation for which it was opened, whatever is chosen meanwhile. */
+/** The tags of the annotation for which the popup was opened, even if another one is selected meanwhile. */
 export function TagsPopup({ params, onUpdateAnnotations, onClose }: TagsPopupProps) {
   const t = useText()
   const [{ id, tags }] = useState(params.annotation)

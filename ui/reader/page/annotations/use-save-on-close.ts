@@ -1,7 +1,10 @@
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { session } from '../../../library'
 
-/** Calls `save` when the component goes, its workspace is left or the window closes: each time before the last write. */
+/**
+ * Calls `save` before the component unmounts, the workspace is left or the window closes, early enough for the last
+ * write.
+ */
 export function useSaveOnClose(save: () => void) {
   const saveLatest = useEffectEvent(save)
   // Layout effects are cleaned up before the effect that closes the document.

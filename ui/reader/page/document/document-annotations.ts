@@ -1,4 +1,4 @@
-// The stored annotations of the open PDFs and books.
+// Opens and closes the stored annotations of PDFs and books.
 import { host } from '../../../common/host'
 import { storeMessage } from '../../../common/texts'
 import type { LibraryFileRecord, OpenRecord } from '../../../common/types'
@@ -10,7 +10,7 @@ import { readPart } from './document-data'
 
 const annotationStores = new AnnotationStores(session)
 
-/** Never rejects: the user is told when the list is unreadable, and the store then has a `failure`. */
+/** Never rejects. If the list cannot be read, the user is notified and the store has a `failure`. */
 export async function openAnnotations(file: LibraryFileRecord, dataStore: DataStore) {
   const store = await annotationStores.open(file, annotationSource(file, dataStore))
   if (store.failure) {
@@ -22,17 +22,18 @@ export async function openAnnotations(file: LibraryFileRecord, dataStore: DataSt
   return store
 }
 
-/** Saves what waits. Call it once for each `openAnnotations`. */
+/** Saves the last changes. Call it once for each call of `openAnnotations`. */
 export const closeAnnotations = (file: LibraryFileRecord) => annotationStores.close(file)
 
 function annotationSource(file: LibraryFileRecord, dataStore: DataStore): AnnotationSource {
-  // A store holds the newest first, as a PDF's file does. A book's file has the newest last.
+  // Stores and the files of PDFs have the newest annotation first. The files of books have it last.
   const reorder = <T>(list: T) => (file.classify === 'epub' && Array.isArray(list) ? list.toReversed() : list)
   return {
     read: async () => reorder(await readPart(file, 'annotations')),
     write: (list) => dataStore.updateAnnotations(reorder(list) as object[] as OpenRecord[], file),
     exists: async () => {
-      await readPart(file, 'annotations') // Throws while the whole library is missing: the document may come back.
+      // This throws while the whole library is missing, because the document may come back.
+      await readPart(file, 'annotations')
       return host.file.fileExist(file)
     },
     onSaveFailure: () =>

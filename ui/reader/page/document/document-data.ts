@@ -1,12 +1,13 @@
-// What lies beside a PDF in the library. Each part is read by itself: a damaged one keeps nobody from reading the others.
+// Reads a PDF and the data stored with it in the library. Each part is read by itself, so that a damaged one does not
+// affect the others.
 import type { DocumentPlace } from '../../../../bridge/records'
 import { getLocalFileUrl } from '../../../common/addresses'
 import { host } from '../../../common/host'
 import type { LibraryFileRecord } from '../../../common/types'
 
 /**
- * By its address, since a large scan takes more than a second through the bridge. What a link brings into the library from
- * elsewhere has none.
+ * Fetches the document from its address, because the bridge needs more than a second for a large scan. Documents that a
+ * link brings into the library from elsewhere have no address.
  */
 export async function readDocument({ path, workspaceId }: DocumentPlace, fullPath: string) {
   const response = await fetch(getLocalFileUrl(fullPath), { cache: 'no-store' }).catch(() => undefined)
@@ -14,20 +15,20 @@ export async function readDocument({ path, workspaceId }: DocumentPlace, fullPat
   return host.file.readFileUint8(path, false, workspaceId)
 }
 
-/** Straight into their place. `arrayBuffer()` collects the bytes first and then copies all of them. */
+/** Reads the bytes directly into one array. `arrayBuffer()` would collect them first and then copy them all. */
 async function readBytes({ body, headers }: Response): Promise<Uint8Array> {
   let bytes = new Uint8Array(Number(headers.get('content-length')))
   const reader = body?.getReader({ mode: 'byob' })
   for (let count = 0; reader && count < bytes.length; ) {
     const { value } = await reader.read(bytes.subarray(count))
     if (!value?.length) throw new Error('The file became shorter while it was read')
-    bytes = new Uint8Array(value.buffer) // Each call takes the memory away and gives it back.
+    bytes = new Uint8Array(value.buffer) // Each read takes over the buffer and returns it.
     count += value.length
   }
   return bytes
 }
 
-/** The first call gets what has begun already. */
+/** Returns a function whose first call gets the value that is already being read. */
 export function readOnce<T>(begun: Promise<T>, begin: () => Promise<T>): () => Promise<T> {
   let first: Promise<T> | undefined = begun
   return () => {
@@ -37,7 +38,7 @@ export function readOnce<T>(begun: Promise<T>, begin: () => Promise<T>): () => P
   }
 }
 
-/** A part that is stored as a list of pairs. */
+/** Reads a part that is stored as a list of pairs. Resolves to an empty map if that fails. */
 export async function readPairs<Key, Value>(file: LibraryFileRecord, part: string): Promise<Map<Key, Value>> {
   try {
     return new Map((await readPart(file, part)) as [Key, Value][] | null)
@@ -47,7 +48,10 @@ export async function readPairs<Key, Value>(file: LibraryFileRecord, part: strin
   }
 }
 
-/** Null when it has never been stored. From the document's own workspace, which may be another than the current one. */
+/**
+ * Resolves to null if the part has never been stored. Reads from the workspace of the document, which may not be the
+ * current one.
+ */
 export async function readPart({ path, workspaceId }: LibraryFileRecord, part: string): Promise<unknown> {
   const parts = await host.file.readFileData(path, part, workspaceId)
   return parts[part]

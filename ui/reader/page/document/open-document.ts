@@ -1,4 +1,4 @@
-// One PDF in its tab: opens it with what lies beside it, and keeps the library's record of it.
+// One PDF in its tab. Opens it with the data stored with it, and updates its record in the library.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import type { AnnotationRecord, TransientAnnotation, ViewerApplication } from '../../../../base/pdf/types'
 import { hasUsablePosition } from '../../../../base/pdf/usable-position'
@@ -17,32 +17,32 @@ import { revealAnnotation, revealPage, revealPassage } from '../../modes/reveal'
 import { followTaskOutcomes } from '../../modes/task-outcomes'
 import { readPdfAnnotations } from '../../pdf-file/import-annotations'
 import { PageContent } from '../../text/page-content'
-import { copyOnceRead } from '../passages/copy'
+import { copyWhenRead } from '../passages/copy'
 import { copyPageContent } from '../passages/copy-page-content'
 import { closeAnnotations, openAnnotations } from './document-annotations'
 import { readDocument, readOnce, readPairs } from './document-data'
 import { readerParts } from './reader-parts'
 import { storedPlace, storePlace } from './reading-place'
 
-/** What the document may be opened for. */
+/** The place at which the document is opened, if any. */
 export interface OpenedFor {
   annotationId?: string
   annotation?: AnnotationRecord | TransientAnnotation
   pageNumber?: number | string
 }
 
-interface Chosen {
+interface ChosenText {
   fileId?: string
   annotation?: OpenedFor['annotation']
 }
 
-/** Other messages pass on the same way and have neither. */
-export type ChosenElsewhere = { type: string; ipcData?: unknown } & Chosen
+/** A message of another panel or window. Only those about chosen text have an annotation. */
+export type PanelMessage = { type: string; ipcData?: unknown } & ChosenText
 
 interface Place {
-  /** Of the screens. */
+  /** The element of the screens. */
   root: HTMLElement
-  /** Of the pages. */
+  /** The element of the pages. */
   container: HTMLElement
 }
 
@@ -50,17 +50,17 @@ interface Settings {
   useDarkModeForContent: boolean
 }
 
-/** This code is loaded before a document is asked for. */
+/** The first frame loads together with this module, before a document is opened. */
 export const firstFrameLoaded = prepareFrame(viewerPage)
 
 export class OpenDocument {
-  /** Null until everything is there that the first page needs. */
+  /** Null until everything has been read that the first page needs. */
   reader: Reader | null = null
-  /** There as soon as the reader is. */
+  /** Set together with `reader`. */
   translation: PageTranslation | null = null
 
   #hasCover: boolean
-  #hasLookedThrough = false
+  #hasReadPdfAnnotations = false
   readonly #closing = new AbortController()
 
   constructor(
@@ -74,9 +74,9 @@ export class OpenDocument {
   async open(place: Place, settings: Settings, openedFor: OpenedFor) {
     const { file } = this
     const { dataStore, translatesStore } = this.stores
-    this.#remember({ readTime: Date.now() })
-    const bytes = this.#readFile() // comes while the rest is read and the frame loads
-    bytes.catch(() => {}) // the view tells
+    this.#updateRecord({ readTime: Date.now() })
+    const bytes = this.#readFile() // The file is read while the other data and the frame load.
+    bytes.catch(() => {}) // The view reports the error.
     const [annotations, translations, ocrContents] = await Promise.all([
       openAnnotations(file, dataStore),
       translatesStore.read(file).catch(withoutTranslations),
@@ -98,7 +98,7 @@ export class OpenDocument {
     await this.show(openedFor)
   }
 
-  /** Saves what waits. The document may be opened again at once. */
+  /** Saves the last changes. The document can be opened again at once. */
   close() {
     this.#closing.abort()
     if (!this.reader) return
@@ -106,7 +106,7 @@ export class OpenDocument {
     closeAnnotations(this.file)
   }
 
-  /** Goes to what the document was opened for, if anything. */
+  /** Navigates to the place at which the document was opened, if any. */
   async show({ annotationId, annotation, pageNumber }: OpenedFor) {
     const { reader, translation } = this
     if (!reader || !translation) return
@@ -119,13 +119,13 @@ export class OpenDocument {
     else if (pageNumber) await revealPage(reader, pageNumber)
   }
 
-  /** Text of this document was chosen in another panel or window: in the translation history, in a note. */
-  hear(message: ChosenElsewhere) {
-    const { fileId, annotation } = message.type === 'parse-md-item-click' ? message : chosenIn(message)
+  /** Shows text of this document that was chosen elsewhere, in the translation window or in the parsed document. */
+  onMessage(message: PanelMessage) {
+    const { fileId, annotation } = message.type === 'parse-md-item-click' ? message : chosenTextIn(message)
     if (fileId === this.file.fileId && annotation) this.show({ annotation }).catch(reportError)
   }
 
-  /** The tag is gone from the library, and so from all files of the document. */
+  /** Removes a tag that was deleted from the library, from the annotations of all files of the document. */
   removeTag(tag: string) {
     this.reader?.options.store.removeTag(tag)
   }
@@ -172,15 +172,15 @@ export class OpenDocument {
       onChangeViewState: (state) => storePlace(fileId, state),
       onOcr: ({ pageIndex }) => copyPageContent(pageContent, reader, pageIndex),
       onOpenLink: openOutsideLink,
-      onCopyText: copyOnceRead,
+      onCopyText: copyWhenRead,
       onConfirm: confirmDeletion,
       onRefusal: reportRefusal,
       getApplication: (application) => this.#listen(application),
       onFirstPage: () => {
-        if (reader.shownFile) return // A translation has other pages.
+        if (reader.shownFile) return // A translation has other pages than the document.
         this.#countPages()
-        this.#askForCover()
-        reader.keepLoadedFor(this.#takeOverAnnotations(store))
+        this.#requestCover()
+        reader.keepLoadedFor(this.#importAnnotations(store))
       },
     })
     return reader
@@ -188,18 +188,20 @@ export class OpenDocument {
 
   #countPages() {
     const pagesCount = this.reader?.state.application?.pdfDocument?.numPages
-    if (pagesCount && !this.#current.pagesCount) this.#remember({ pagesCount })
+    if (pagesCount && !this.#current.pagesCount) this.#updateRecord({ pagesCount })
   }
 
   #listen(application: ViewerApplication) {
-    // The listener ends with the frame. A signal of this object would keep each suspended frame in memory.
+    // The listener is removed with the frame. A signal of this object would keep each suspended frame in memory.
     application.eventBus.on('thumbnailrendered', ({ pageIndex, image }) => {
       if (pageIndex === 0 && !this.reader?.shownFile) this.#makeCover(image)
     })
   }
 
-  /** The thumbnail of the first page is the cover; nobody may have looked at it yet. */
-  #askForCover() {
+  /**
+   * The thumbnail of the first page becomes the cover. It is drawn here even if the list of thumbnails is never shown.
+   */
+  #requestCover() {
     if (!this.#hasCover) this.reader?.view.renderThumbnails([0])
   }
 
@@ -209,18 +211,18 @@ export class OpenDocument {
     this.#hasCover = true
     try {
       const coverUrl = await host.file.saveFileCover(path, image, workspaceId)
-      if (coverUrl) this.#remember({ coverUrl })
+      if (coverUrl) this.#updateRecord({ coverUrl })
     } catch (error) {
       this.#hasCover = false
       console.error('[PDFReader][cover-generate-failed]', { fileId, path, error })
     }
   }
 
-  /** Those that lie in the PDF itself, as long as the document has no list of its own. */
-  async #takeOverAnnotations(store: AnnotationStore) {
+  /** Adds the annotations in the PDF itself, if the document has no stored list yet. */
+  async #importAnnotations(store: AnnotationStore) {
     const document = this.reader?.state.application?.pdfDocument
-    if (!store.isNew || !document || this.#hasLookedThrough) return
-    this.#hasLookedThrough = true
+    if (!store.isNew || !document || this.#hasReadPdfAnnotations) return
+    this.#hasReadPdfAnnotations = true
     const annotations = await readPdfAnnotations(document, this.file.fileId)
     if (!this.#closing.signal.aborted) store.takeOver(annotations)
   }
@@ -229,18 +231,19 @@ export class OpenDocument {
     return this.stores.dataStore.getFileData(this.file.fileId) ?? this.file
   }
 
-  #remember(fields: Partial<LibraryFileRecord>) {
-    this.stores.dataStore.updateFileData(fields, this.file.fileId).catch(() => {}) // the window tells that by itself
+  #updateRecord(fields: Partial<LibraryFileRecord>) {
+    // The data store notifies the user itself.
+    this.stores.dataStore.updateFileData(fields, this.file.fileId).catch(() => {})
   }
 }
 
-function chosenIn({ type, ipcData }: ChosenElsewhere): Chosen {
-  const inner = ipcData as { type?: string; data?: Chosen } | undefined
+function chosenTextIn({ type, ipcData }: PanelMessage): ChosenText {
+  const inner = ipcData as { type?: string; data?: ChosenText } | undefined
   const isChoice = type === 'from-translate-window' && inner?.type === 'select-translate-annotation'
   return (isChoice && inner.data) || {}
 }
 
-/** The document can still be read, and nothing is written over them. */
+/** Without translations the document can still be read. The stored ones are not overwritten. */
 function withoutTranslations(error: unknown): Translates {
   console.error('The translations of a document could not be read:', error)
   return new Map()

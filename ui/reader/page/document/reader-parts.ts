@@ -17,7 +17,7 @@ const viewParts: ViewParts = {
   exportAnnotatedPDF,
 }
 
-/** What a Reader on the screen is made of. */
+/** The parts of a Reader in the application. */
 export const readerParts: ReaderParts = {
   createViewReports,
   createView: (options) => new HostedView(options, viewParts),

@@ -4,7 +4,7 @@ import type { Reader } from '../../core/reader'
 import type { PageContent } from '../../text/page-content'
 import { copyText } from './copy'
 
-/** Copies the paragraphs of a page of the shown file, one on each line, and tells how that went. */
+/** Copies the paragraphs of a page of the shown file, one on each line, and notifies the user of the outcome. */
 export async function copyPageContent(content: PageContent, reader: Reader, pageIndex: number) {
   const { view, shownFile } = reader
   const document = reader.state.application?.pdfDocument

@@ -11,10 +11,10 @@ export async function copyText(text: string) {
 const NOTICE_DELAY_MS = 500
 
 /**
- * Copies the text of pages that are still being read. A notice tells that it takes a while, since a paste before the end
- * would bring the old content of the clipboard.
+ * Copies the text of pages that are still being read. If this takes long, a notice says so, because pasting too early
+ * would insert the old content of the clipboard.
  */
-export async function copyOnceRead(text: Promise<string>) {
+export async function copyWhenRead(text: Promise<string>) {
   const notice = setTimeout(
     () => toast({ description: storeMessage('sivu5100', '正在复制…') }),
     NOTICE_DELAY_MS,
@@ -26,6 +26,6 @@ export async function copyOnceRead(text: Promise<string>) {
   }
 }
 
-/** Opens the document from outside the application, at this annotation. */
+/** Copies a link that opens the document at this annotation, also from other programs. */
 export const copyAnnotationLink = (id: string, { fileId, workspaceId }: LibraryFileRecord) =>
   copyText(`sivu://${location.hash}?annotationId=${id}&fileId=${fileId}&workspaceId=${workspaceId}`)

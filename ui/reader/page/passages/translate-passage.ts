@@ -3,7 +3,10 @@ import type { AnnotationRecord } from '../../../../base/pdf/types'
 import { customEvents, eventBus } from '../../../common/events'
 import type { LibraryFileRecord } from '../../../common/types'
 
-/** Opens the translation window beside the pressed control. The picture of an area would only swell the history. */
+/**
+ * Opens the translation window beside the pressed control. The picture of an area is left out, because it would only
+ * enlarge the history.
+ */
 export function translatePassage(
   { image, ...annotation }: AnnotationRecord,
   { fileId }: LibraryFileRecord,

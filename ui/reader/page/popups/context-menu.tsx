@@ -15,7 +15,7 @@ interface ContextMenuProps {
 
 const GAP_PX = 2
 
-/** Draws any menu of the reader. */
+/** Draws a context menu of the reader from its model. */
 export const ContextMenu = ({ params: { x, y, itemGroups }, onClose }: ContextMenuProps) => (
   <PointMenu x={x} y={y} offset={GAP_PX} className="context-menu" onClose={onClose}>
     {itemGroups.map((items, index) => (
@@ -41,7 +41,7 @@ function Entry({ item }: { item: ContextMenuItem }) {
       aria-checked={checked}
       leftSection={color && <span className={css.swatch} style={{ background: color }} />}
       rightSection={checked && <Check size={16} />}
-      // Afterwards: what it opens would lose the focus to the closing menu.
+      // The command runs after the menu has closed, because whatever it opens would lose the focus to the closing menu.
       onClick={() => setTimeout(() => onCommand())}
     >
       {text(label)}
@@ -51,7 +51,7 @@ function Entry({ item }: { item: ContextMenuItem }) {
 
 const SLIDER_PAUSE_MS = 300
 
-/** Chooses one of the steps. The value that is shown at first may lie between two of them. */
+/** A menu entry with a slider over fixed steps. The initial value may lie between two of them. */
 export function SliderMenuItem({ item }: { item: ContextMenuItem }) {
   const { steps = [], size = steps[0] ?? 0, disabled, onCommand } = item
   const t = useText()
@@ -78,7 +78,7 @@ export function SliderMenuItem({ item }: { item: ContextMenuItem }) {
   )
 }
 
-/** The lower one of two that are equally near. */
+/** Returns the index of the nearest step, and of two equally near ones the lower. */
 export const nearestStep = (steps: readonly number[], value: number) =>
   steps.reduce(
     (best, step, index) => (Math.abs(step - value) < Math.abs((steps[best] ?? 0) - value) ? index : best),

@@ -7,7 +7,7 @@ interface Run extends Pick<PageChar, 'bold' | 'italic' | 'url'> {
   text: string
 }
 
-/** Characters of a page as text that looks as it does there. */
+/** Draws characters of a page as text, with the bold and italic type and the links that they have there. */
 export function FormattedText({ chars, onOpenLink }: { chars: PageChar[]; onOpenLink(url: string): void }) {
   return toRuns(chars).map(({ text, bold, italic, url }, index) => {
     let run: ReactNode = text

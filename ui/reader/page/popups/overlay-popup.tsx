@@ -17,9 +17,9 @@ interface OverlayPopupProps {
 const GAP_PX = 10
 const CLOSE_DELAY_MS = 500
 
-/** What lies behind a link of the page, without going there. */
+/** Shows the target of a link or the cited works without leaving the page. */
 export function OverlayPopup({ params, onOpenLink, onNavigate, onClose }: OverlayPopupProps) {
-  useLeaving(onClose)
+  useCloseOnLeave(onClose)
   const { type, rect } = params
   if (type === 'external-link') return null
   if (type === 'internal-link') {
@@ -37,20 +37,23 @@ export function OverlayPopup({ params, onOpenLink, onNavigate, onClose }: Overla
   )
 }
 
-/** The pages, in a frame of their own, close the popup while the pointer is over them; here it may have gone elsewhere. */
-function useLeaving(onClose: () => void) {
+/**
+ * Closes the popup when the pointer leaves it for another part of this window. While the pointer is over the pages,
+ * which are in a frame, they close the popup.
+ */
+function useCloseOnLeave(onClose: () => void) {
   const close = useEffectEvent(onClose)
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
-    const notePointer = ({ target }: PointerEvent) => {
+    const onPointerOver = ({ target }: PointerEvent) => {
       if ((target as Element).closest('.view-popup, iframe')) {
         clearTimeout(timer)
         timer = undefined
       } else timer ??= setTimeout(() => close(), CLOSE_DELAY_MS)
     }
-    document.addEventListener('pointerover', notePointer)
+    document.addEventListener('pointerover', onPointerOver)
     return () => {
-      document.removeEventListener('pointerover', notePointer)
+      document.removeEventListener('pointerover', onPointerOver)
       clearTimeout(timer)
     }
   }, [])
@@ -61,7 +64,7 @@ interface PreviewPopupProps extends Pick<OverlayPopupProps, 'params'> {
   onFollow(): void
 }
 
-/** A picture of the target, which is in the middle. */
+/** Shows a picture of the target page, scrolled so that the target is in the middle. */
 function PreviewPopup({ params, pageNumber, onFollow }: PreviewPopupProps) {
   const t = useText()
   const { rect, image, width = 0, height = 0, x = 0, y = 0 } = params

@@ -13,9 +13,12 @@ export interface PopupPlace {
   side: PopupSide
 }
 
-/** Where a popup lies beside what it belongs to: below or above it, at its side where there is no room for that. */
+/**
+ * Returns the position of a popup beside its anchor: below or above it or, where there is no room for that, at its
+ * side.
+ */
 export function placePopup(rect: ClientRect, popup: Size, container: Size, gap = 0): PopupPlace {
-  const anchor = partInSight(rect, container)
+  const anchor = visiblePart(rect, container)
   const [left, top, right, bottom] = anchor
   const toRight = (): PopupPlace => ({ side: 'right', x: right + gap, y: besideY(anchor, popup, container) })
   const toLeft = (): PopupPlace => ({
@@ -39,13 +42,19 @@ export function placePopup(rect: ClientRect, popup: Size, container: Size, gap =
   return { ...place, x: within(place.x) }
 }
 
-/** Returns the rectangle unchanged when none of it is in sight, so that its popup is out of sight too. */
-function partInSight([left, top, right, bottom]: ClientRect, { height }: Size): ClientRect {
+/**
+ * Returns the visible part of the rectangle. If nothing of it is visible, returns it unchanged, so that the popup is
+ * out of view too.
+ */
+function visiblePart([left, top, right, bottom]: ClientRect, { height }: Size): ClientRect {
   if (bottom <= 0 || top >= height) return [left, top, right, bottom]
   return [left, Math.max(top, 0), right, Math.min(bottom, height)]
 }
 
-/** Centred, or along the edge that would be passed. */
+/**
+ * Returns the top of a popup at the side of the anchor: centred or, if it would pass an edge of the container, aligned
+ * with the anchor.
+ */
 function besideY([, top, , bottom]: ClientRect, popup: Size, container: Size): number {
   const y = top + (bottom - top - popup.height) / 2
   if (y < 0) return top

@@ -12,8 +12,8 @@ interface PointMenuProps extends Pick<MenuProps, 'position' | 'offset'> {
 }
 
 /**
- * An open menu at a point of the window. A layer beneath it takes the presses that close it: those in the frame with
- * the pages would not be heard.
+ * An open menu at a point of the window. A layer below it receives the presses that close it, because presses in the
+ * frame with the pages would not reach the menu.
  */
 export const PointMenu = ({ x, y, className, onClose, children, ...props }: PointMenuProps) => (
   <Portal>

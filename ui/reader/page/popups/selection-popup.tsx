@@ -21,13 +21,13 @@ import popup from './view-popup.module.css'
 
 interface SelectionPopupProps {
   params: SelectionPopupParams
-  /** False where the text cannot be marked, but still be handed on. */
+  /** False if the text cannot be marked but can still be translated, noted or asked about. */
   canMark?: boolean
   onAddAnnotation: ReaderUICallbacks['onAddAnnotation']
   onChangeTextSelectionAnnotationMode?(mode: SelectionMode): void
 }
 
-/** What can be done with selected text. */
+/** The tools for selected text. */
 export function SelectionPopup(props: SelectionPopupProps) {
   const { params, canMark = true, onAddAnnotation, onChangeTextSelectionAnnotationMode } = props
   const t = useText()
@@ -40,7 +40,7 @@ export function SelectionPopup(props: SelectionPopupProps) {
     onAddAnnotation({ ...params.annotation, type, color })
   }
   /** Calls `take` at once, unless some of the selected pages are still being read. */
-  const handOn = (mode: SelectionMode, take: (passage: NewAnnotation) => void) => {
+  const sendPassage = (mode: SelectionMode, take: (passage: NewAnnotation) => void) => {
     const takeText = (text = params.annotation.text) => {
       onChangeTextSelectionAnnotationMode?.(mode)
       take({ ...params.annotation, text })
@@ -50,11 +50,11 @@ export function SelectionPopup(props: SelectionPopupProps) {
     else takeText(text)
   }
   const takeNote = () =>
-    handOn('note', (passage) =>
+    sendPassage('note', (passage) =>
       onAddAnnotation({ ...passage, type: 'translate', from: 'note', color: colors.highlight }),
     )
   const translate = ({ currentTarget }: MouseEvent) =>
-    handOn('translate', (passage) => {
+    sendPassage('translate', (passage) => {
       const color = SELECTION_TRANSLATE_COLOR
       onAddAnnotation({ ...passage, type: 'translate', from: 'translate', color, event: { currentTarget } })
     })
@@ -79,7 +79,7 @@ export function SelectionPopup(props: SelectionPopupProps) {
         <BarButton label={t('sivu321', '翻译')} onClick={translate}>
           <Languages size={16} />
         </BarButton>
-        <BarButton label={t('sivu777', '问答')} onClick={() => handOn('chat', askAbout)}>
+        <BarButton label={t('sivu777', '问答')} onClick={() => sendPassage('chat', askAbout)}>
           <MessageCircle size={16} />
         </BarButton>
       </div>

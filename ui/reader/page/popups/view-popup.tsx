@@ -5,17 +5,17 @@ import { placePopup } from './place-popup'
 import css from './view-popup.module.css'
 
 interface ViewPopupProps {
-  /** What it belongs to, in pixels of the element that holds the popup. */
+  /** The box of the anchor, in pixels of the element that contains the popup. */
   rect: ClientRect
   className?: string
-  /** Pixels between the two. */
+  /** The distance to the anchor in pixels. */
   padding?: number
-  /** Called whenever it has been placed. */
+  /** Called whenever the popup has been positioned. */
   onRender?(): void
   children: ReactNode
 }
 
-/** A box beside something on a page. It follows when either changes its size or place. */
+/** A box beside something on a page. It is positioned again when its size or that of its container changes. */
 export function ViewPopup({ rect, className, padding = 0, onRender, children }: ViewPopupProps) {
   const box = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {

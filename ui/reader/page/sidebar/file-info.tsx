@@ -73,5 +73,5 @@ const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   </div>
 )
 
-/** Fields that other programs may have filled with anything. */
+/** Other programs may have stored values of any type in these fields. */
 const asText = (value: unknown) => (typeof value === 'string' ? value.trim() : '')

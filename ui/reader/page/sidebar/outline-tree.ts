@@ -1,6 +1,6 @@
 import type { OutlineItem } from '../../../../base/pdf/types'
 
-/** An entry of the outline as it is shown. `active` is at most one of the tree. */
+/** An entry of the displayed outline. At most one entry of the tree is `active`. */
 export interface OutlineEntry extends OutlineItem {
   items: OutlineEntry[]
   expanded?: boolean
@@ -12,7 +12,7 @@ export interface OutlineRow {
   level: number
 }
 
-/** From top to bottom, without what lies in closed entries. */
+/** Returns the visible rows from top to bottom, without the content of collapsed entries. */
 export const visibleRows = (entries: OutlineEntry[], level = 0): OutlineRow[] =>
   entries.flatMap((entry) => [
     { entry, level },
@@ -28,7 +28,7 @@ export const activateEntry = (entries: OutlineEntry[], entry: OutlineEntry) =>
     return active === (other.active ?? false) ? other : { ...other, active }
   })
 
-/** Entries in which nothing changes stay the same records. */
+/** Unchanged entries stay the same objects. */
 function mapEntries(entries: OutlineEntry[], change: (entry: OutlineEntry) => OutlineEntry): OutlineEntry[] {
   let isSame = true
   const mapped = entries.map((entry) => {

@@ -65,7 +65,7 @@ export const OutlineView = observer(({ reader }: { reader: ReaderUIProps }) => {
     >
       {rows.map((row, index) => (
         <Item
-          // biome-ignore lint/suspicious/noArrayIndexKey: titles may repeat, and rows keep nothing of their own
+          // biome-ignore lint/suspicious/noArrayIndexKey: titles may repeat, and rows have no state
           key={index}
           {...row}
           index={index}

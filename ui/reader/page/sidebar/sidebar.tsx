@@ -15,7 +15,7 @@ const views: [SidebarView, TextPair][] = [
   ['fileInfo', ['sivu816', '文件信息']],
 ]
 
-/** Ways through the document, and what it is. All three stay as they are while another is shown. */
+/** The thumbnails, the outline and the file information. All three stay mounted while another one is shown. */
 export const Sidebar = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const { sidebarView } = reader.state

@@ -1,5 +1,5 @@
-// Which pages are chosen in the list of thumbnails: page indexes in the order in which they were added. The last one is
-// where a range and the arrow keys go on from.
+// The selected pages in the list of thumbnails, as page indexes in the order of selecting. Ranges and arrow keys start
+// from the last one.
 
 interface Modifiers {
   shiftKey: boolean
@@ -7,7 +7,7 @@ interface Modifiers {
   metaKey: boolean
 }
 
-/** Undefined when a press leaves everything as it is; a plain press also goes to the page. */
+/** Returns undefined if the press changes nothing. */
 export function selectionAfterPress(
   selected: number[],
   page: number,
@@ -20,13 +20,13 @@ export function selectionAfterPress(
   return [page]
 }
 
-/** A step of an arrow key, back (−1) or forth (1). `target` comes into sight. */
+/** Returns the selection after an arrow key, which steps back (−1) or forth (1). `target` is the page to scroll to. */
 export function selectionAfterStep(selected: number[], step: 1 | -1, count: number, extends_: boolean) {
   const last = selected.at(-1)
   const target = last === undefined ? 0 : Math.max(0, Math.min(last + step, count - 1))
   if (!extends_) return { target, selected: [target] }
   if (!selected.includes(target)) return { target, selected: [...selected, target] }
-  // Back over a range: the page that is left goes out of it.
+  // Stepping back over a range removes the page that is left.
   const isRange = selected.length > 1
   return { target, selected: isRange ? selected.filter(notIn([target - step])) : selected }
 }

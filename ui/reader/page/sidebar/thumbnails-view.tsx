@@ -19,12 +19,15 @@ const WIDTH_PX = 116
 const LARGEST_HEIGHT_PX = 232
 const LABEL_HEIGHT_PX = 28
 const GAP_PX = 16
-/** Drawn before they come into sight. */
+/** Pages beyond the visible ones that are drawn in advance. */
 const PAGES_BEYOND_SIGHT = 2
 
 const steps: Record<string, 1 | -1> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
 
-/** The pages as small pictures: one leads there, several can be chosen. Only those near the screen are in the document. */
+/**
+ * The list of thumbnails. A press navigates to a page, and several pages can be selected. Only those near the visible
+ * part are in the DOM.
+ */
 export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const { thumbnails, pageLabels, primaryViewStats } = reader.state
@@ -43,7 +46,7 @@ export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) =
     overscan: PAGES_BEYOND_SIGHT,
   })
   const placed = rows.getVirtualItems()
-  useNeededPictures(
+  useThumbnailRequests(
     placed.map(({ index }) => index),
     reader.onRenderThumbnails,
   )
@@ -162,11 +165,11 @@ function pageOf({ target }: MouseEvent) {
   return page === undefined ? undefined : Number(page)
 }
 
-/** Asks for the pictures of those that come near. */
-function useNeededPictures(pages: number[], ask: (pageIndexes: number[]) => void) {
+/** Requests the pictures of pages that come near the visible part. */
+function useThumbnailRequests(pages: number[], request: (pageIndexes: number[]) => void) {
   const [first = -1, last = -1] = [pages[0], pages.at(-1)]
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only others are asked for
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the effect depends on the range alone
   useEffect(() => {
-    if (pages.length) ask(pages.toReversed()) // the last one is drawn first
+    if (pages.length) request(pages.toReversed()) // The page that is requested last is drawn first.
   }, [first, last])
 }

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
 import { IconButton } from '../../../kit'
 
-/** A button of a group: Tab leads from group to group (`data-tabstop`), and within one the arrow keys. */
+/** A button in a group of the reader. Tab moves between groups (`data-tabstop`), and arrow keys move within a group. */
 export const BarButton = (props: ComponentProps<typeof IconButton>) => <IconButton tabIndex={-1} {...props} />

@@ -10,7 +10,7 @@ interface ColorSquaresProps {
   onChoose(pair: ColorPair): void
 }
 
-/** The colours that everything on a page can have. */
+/** The colours that every kind of annotation can have. */
 export function ColorSquares({ type, color, onChoose }: ColorSquaresProps) {
   const name = useReaderText()
   return (

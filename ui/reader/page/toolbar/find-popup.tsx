@@ -12,7 +12,10 @@ import { textMarkups, textMarkupTypes } from '../../reader-kinds'
 import { BarButton } from './bar-button'
 import css from './find-popup.module.css'
 
-/** Searches while one types. A single letter of the Latin script would be found everywhere; a Han character is a word. */
+/**
+ * Searches while the user types. A single Latin letter is not searched, because it would be found everywhere. A single
+ * Han character is a word.
+ */
 export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const { query, active, result, progress } = reader.state.primaryViewFindState
@@ -20,7 +23,7 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   const [text, setText] = useState(query)
   const searched = useRef(query)
   useEffect(() => {
-    if (query === searched.current) return // one may have typed on meanwhile
+    if (query === searched.current) return // The user may have typed more in the meantime.
     searched.current = query
     setText(query)
   }, [query])
@@ -51,7 +54,7 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
     else if (backwards) reader.onFindPrevious()
     else reader.onFindNext()
   }
-  /** Marks the match that is shown. */
+  /** Highlights or underlines the current match. */
   const mark = (type: TextMarkup) => {
     if (!result?.annotation) return
     reader.onAddAnnotation({ ...result.annotation, type, color: reader.tools[type].color ?? '' }, true)
@@ -84,7 +87,7 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
           setText(currentTarget.value)
           searchSoon(currentTarget.value)
         }}
-        onBlur={() => searchSoon.flush()} // The bar closes when the pages take the focus before anything was searched.
+        onBlur={() => searchSoon.flush()} // If the pages get the focus before anything was searched, the bar closes.
         onKeyDown={pressKey}
       />
       <span className={css.result} role="status">
@@ -107,7 +110,7 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   )
 })
 
-/** A long book takes seconds to read for the first time. */
+/** Shown while searching. The first search of a long book takes seconds. */
 function Searching({ progress }: { progress?: number }) {
   const t = useText()
   if (progress === undefined) return <Loader size={14} />

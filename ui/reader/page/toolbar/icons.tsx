@@ -1,4 +1,4 @@
-// The signs of the tools, and of what is made with them. A stroke beneath each shows its colour.
+// The icons of the tools and of the annotations made with them. A line below each icon shows its colour.
 import { Eraser } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { hexToRGBA } from '../../../../base/pdf/hex-colors'
@@ -21,5 +21,5 @@ export function ToolIcon({ type, color, size = 16 }: { type: DrawingTool; color?
   )
 }
 
-/** Annotations show their colours as they look on a page. */
+/** Returns the colour as it looks on a page. */
 export const shownColor = (type: DrawingTool, color: string) => hexToRGBA(color, looks[type].iconOpacity)

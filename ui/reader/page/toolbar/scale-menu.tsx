@@ -7,7 +7,7 @@ const SCALES_PERCENT = [50, 75, 100, 125, 150, 200]
 
 interface ScaleMenuProps {
   scale?: number
-  /** Of the menu, seen from its button. */
+  /** The position of the menu relative to its button. */
   position: 'top' | 'bottom'
   onChoose(scale: number): void
 }

@@ -10,12 +10,12 @@ import css from './selection-tool.module.css'
 
 interface SelectionToolProps {
   toolType: DrawingTool
-  /** Its name, also as its tooltip. */
+  /** The name of the tool, also shown as its tooltip. */
   tooltip: string
-  /** Without one there is no colour to choose, as for the eraser. */
+  /** Undefined if the tool has no colour, as the eraser. */
   toolColor?: string
   setColor?(color: ColorPair): void
-  /** Presses of the sign. When unset they open the colours too. */
+  /** Called when the icon is pressed. Without it, the icon opens the colours too. */
   selectTool?(): void
   selected?: boolean
   disabled?: boolean
@@ -25,12 +25,12 @@ interface SelectionToolProps {
   onContextMenu?(event: MouseEvent): void
 }
 
-/** A tool with its colour beneath it, and behind the small arrow its colours and sizes. */
+/** A tool with its colour below its icon. A small arrow opens its colours and sizes. */
 export function SelectionTool(props: SelectionToolProps) {
   const { toolType, tooltip, toolColor, selectTool, selected, disabled, onContextMenu } = props
   const t = useText()
   const [isOpen, setOpen] = useState(false)
-  // Pressed with the pointer it leaves the focus where it is: popups over a page close when the page gets it back.
+  // A press with the pointer must not move the focus, because popups over a page close when the page gets it back.
   const [isByKey, setByKey] = useState(false)
   const toggle = (event: MouseEvent) => {
     setByKey(event.detail === 0)

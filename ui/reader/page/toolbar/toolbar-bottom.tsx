@@ -9,7 +9,7 @@ import { BarButton } from './bar-button'
 import css from './bars.module.css'
 import { ScaleMenu } from './scale-menu'
 
-/** Zoom and pages, under the document. */
+/** The bar below the document, with zoom and page number. */
 export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const { pageLabel = '', pagesCount = 0, ...can } = reader.state.primaryViewStats
@@ -72,27 +72,27 @@ export const ToolbarBottom = observer(({ reader }: { reader: ReaderUIProps }) =>
   )
 })
 
-/** Goes there by Enter, and when it is left with another text. */
+/** Navigates to the page on Enter, and when the field is left after a change. */
 function PageField({ page, onChange }: { page: string; onChange(page: string): void }) {
   const t = useText()
   const input = useRef<HTMLInputElement>(null)
-  const asked = useRef('')
-  const ask = (text: string) => {
-    asked.current = text
+  const requested = useRef('')
+  const request = (text: string) => {
+    requested.current = text
     onChange(text)
   }
   useLayoutEffect(() => {
     const field = input.current
     const isFocused = field === document.activeElement
-    const isBeingEdited = isFocused && field?.value !== asked.current
-    asked.current = page
+    const isBeingEdited = isFocused && field?.value !== requested.current
+    requested.current = page
     if (!field || isBeingEdited) return
     field.value = page
-    if (isFocused) field.select() // Setting the value drops the selection, and typing would then append to the label.
+    if (isFocused) field.select() // Setting the value clears the selection, and typing would then append to the label.
   }, [page])
   const leave = (field: HTMLInputElement) => {
-    if (field.value !== asked.current) ask(field.value)
-    else field.value = page // asked by Enter, and there is no such page
+    if (field.value !== requested.current) request(field.value)
+    else field.value = page // Enter has already requested this page, which does not exist.
   }
   return (
     <input
@@ -103,7 +103,7 @@ function PageField({ page, onChange }: { page: string; onChange(page: string): v
       tabIndex={-1}
       autoComplete="off"
       onFocus={({ currentTarget }) => currentTarget.select()}
-      onKeyDown={({ key, currentTarget }) => key === 'Enter' && ask(currentTarget.value)}
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && request(currentTarget.value)}
       onBlur={({ currentTarget }) => leave(currentTarget)}
     />
   )

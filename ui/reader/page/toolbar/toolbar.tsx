@@ -24,7 +24,7 @@ const tools: ToolEntry[] = [
   { type: 'eraser', text: ['sivu840', '橡皮擦'], size: 10, range: [5, 30], hasNoColor: true },
 ]
 
-/** What one reads with: the side panels, the tools and the search. */
+/** The bar above the document, with the side panels, the tools and the search. */
 export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const { sidebarOpen, annotationsViewOpen } = reader.state
@@ -57,7 +57,7 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
   )
 })
 
-/** By itself, since the state of the search changes with every match. */
+/** This is a component of its own, because the state of the search changes with every match. */
 const FindButton = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   return (
@@ -73,14 +73,14 @@ const FindButton = observer(({ reader }: { reader: ReaderUIProps }) => {
   )
 })
 
-/** Each tool remembers how it was used last; a tool that is on has what the reader says. */
+/** Each tool keeps its last colour and size. For the active tool, those in the reader's state count. */
 const Tools = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const [memory, setMemory] = useState(startMemory)
   const { onChangeTool } = reader
   const { tool, readOnly } = reader.state
 
-  // The menu changes the tool too.
+  // The context menu also changes the tool.
   useEffect(() => {
     const { type, color, size } = tool
     if (type === 'pointer' || type === 'hand') return
@@ -104,7 +104,7 @@ const Tools = observer(({ reader }: { reader: ReaderUIProps }) => {
     if (type === tool.type) onChangeTool({ type: 'pointer' })
     else turnOn(type, memory[type])
   }
-  /** Here ink and text can also be black, and larger. */
+  /** Opens the context menu, which offers black and larger sizes for ink and text. */
   const openMenu = (type: DrawingTool, event: MouseEvent) => {
     event.preventDefault()
     if (readOnly) return
@@ -140,7 +140,7 @@ interface Remembered {
   size: number
 }
 
-/** Without a choice of the user each tool has a colour of its own. */
+/** Each tool starts with a colour of its own until the user chooses one. */
 const startMemory = () =>
   Object.fromEntries(
     tools.map(({ type, size }, index) => {
