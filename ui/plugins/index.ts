@@ -1,4 +1,4 @@
-// What other areas may use of plugins and prompt presets.
+// The exports for other areas: plugins and prompt presets.
 import { PageCode } from '../kit'
 
 export * from './models'
@@ -19,10 +19,10 @@ export { showPluginSettings } from './show-plugin-settings'
 export type { BackgroundTasks, WhisperSegmentMessage } from './task-facade'
 export * from './voices'
 
-/** A page of the settings; the chat shows it too, to choose from. */
+/** A page of the settings. The chat shows it too, to choose a preset. */
 export const presetPage = new PageCode(async () => (await import('./presets/setting-agent')).SettingAgent)
 
-/** Draws the settings screen that a plugin brings. */
+/** Draws the settings screen that comes with a plugin. */
 export const pluginDetailPage = new PageCode(
   async () => (await import('./screen/plugin-detail-view')).PluginDetailView,
 )

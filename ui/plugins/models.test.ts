@@ -22,7 +22,7 @@ test.each<[string, Record<string, unknown>, { ids: string[]; missing?: string[];
   ['after an empty list the next one is asked', { checkModelExists: [], getModels: ['x'] }, { ids: ['x'] }],
   ['empty lists alone are no failure', { checkModelExists: { models: [] } }, { ids: [] }],
   ['a bare list counts', { modelLists: ['a'] }, { ids: ['a'] }],
-  ['without any method the last error is told', {}, { ids: [], error: 'No modelLists' }],
+  ['without any method the last error is returned', {}, { ids: [], error: 'No modelLists' }],
 ])('%s', async (_, methods, { ids, missing = [], error = '' }) => {
   answers['plugin.exec'] = (_id, method) => {
     if (method === 'getModelList') throw new Error('A rejection is skipped too')

@@ -1,4 +1,4 @@
-// A plugin's models, as the plugin itself lists them.
+// Reads the models of a plugin from the plugin itself.
 import { firstText, isRecord, textOf } from '../../base/values'
 import { host } from '../common/host'
 import { instance } from '../common/texts'
@@ -7,7 +7,7 @@ import { errorTextOf } from './replies'
 export interface PluginModelOption {
   id: string
   name: string
-  /** Lower case. */
+  /** In lower case. */
   status: string
   isBuiltin?: boolean
   /** The entry as the plugin returned it. */
@@ -17,7 +17,7 @@ export interface PluginModelOption {
 export interface PluginModelFetchResult {
   models: PluginModelOption[]
   missingRequiredModels: string[]
-  /** Empty on success. */
+  /** An empty text on success. */
   error: string
 }
 
@@ -29,7 +29,7 @@ interface FetchOptions {
   filterItem?(model: PluginModelOption): boolean
 }
 
-/** A plugin needs only one of them. */
+/** The methods that can return a plugin's models. A plugin needs to have only one of them. */
 export const DEFAULT_PLUGIN_MODEL_METHODS = [
   'checkModelExists',
   'getModelList',

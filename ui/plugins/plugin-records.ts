@@ -1,4 +1,4 @@
-// Reading a plugin's record: the manifest of an installed one, or an entry of the plugin list.
+// Reads the record of a plugin, which is the manifest of an installed one or an entry of the plugin list.
 import { interfaceLanguages, toInterfaceLanguage } from '../../base/interface-languages'
 import { textOf } from '../../base/values'
 import type { LocalizedText, PluginManifest } from '../../bridge/plugins'
@@ -12,14 +12,14 @@ const PLATFORMS = ['win32', 'darwin', 'linux']
 
 export const getPluginId = (record: PluginRecord) => textOf(record.pluginId) || textOf(record.provider?.value)
 
-/** The name in lists of providers. */
+/** The plugin's name in lists of providers. */
 export const getPluginLabel = (record: PluginRecord) =>
   localized(record.titleLangs, currentLanguage()) ||
   textOf(record.provider?.label) ||
   textOf(record.title) ||
   getPluginId(record)
 
-/** The name on the plugin page. */
+/** The plugin's name on the plugin page. */
 export const getPluginTitle = (record: PluginRecord, language: string) =>
   localized(record.titleLangs, language) || textOf(record.title) || textOf(record.name) || getPluginId(record)
 
@@ -35,7 +35,7 @@ export const getPluginCategories = (record: PluginRecord): string[] =>
 export const hasPluginCategory = (record: PluginRecord, category: string) =>
   getPluginCategories(record).includes(category.trim().toLowerCase())
 
-/** Whether the plugin recognises speech. Its categories decide; only without any, its features do. */
+/** Whether the plugin recognises speech. Its features are checked only if it has no categories. */
 export function isAsrPluginService({ category, categories, features, capabilities }: PluginRecord): boolean {
   const named = wordsOf(category, categories)
   if (named.length) return named.some((word) => word.includes('asr'))
@@ -45,7 +45,7 @@ export function isAsrPluginService({ category, categories, features, capabilitie
 export const isPluginSupportedOnPlatform = (record: PluginRecord, platform: string) =>
   PLATFORMS.includes(platform) && platformsOf(record).includes(platform)
 
-/** A record that names no platform is offered on all. */
+/** A record without platforms is offered on all of them. */
 export const supportsCurrentPlatform = (record: PluginRecord) =>
   platformsOf(record).length === 0 || isPluginSupportedOnPlatform(record, host.platform)
 

@@ -1,4 +1,4 @@
-// The installed plugins with their settings, the list of those that can be installed, and the prompt presets.
+// The installed plugins and their settings, the list of plugins that can be installed, and the prompt presets.
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { JobLimit } from '../../base/job-limit'
 import { isRecord } from '../../base/values'
@@ -16,14 +16,14 @@ import { fieldAt, type ProviderModelGroup, providerGroupOf } from './providers'
 import { TaskFacade } from './task-facade'
 
 export class PluginStore extends TaskFacade {
-  // These four are replaced whole with every change, never changed in place.
+  // These four are replaced as a whole with every change, never changed in place.
   mainConfig: InstalledPlugins = new Map()
   /** One entry for each plugin id, and the reserved entries `disablePlugins` and `newModels`. */
   pluginConfig: PluginSettings = {}
   onlinePluginList: PluginManifest[] = []
   aiAgentConfig: PresetLibrary = []
   arePluginsLoaded = false
-  /** Until then nobody can say that a preset is gone. */
+  /** While false, a preset that is not found may still be loading. */
   arePresetsLoaded = false
 
   readonly #host: Sivu
@@ -62,7 +62,7 @@ export class PluginStore extends TaskFacade {
 
   // Installed plugins and their settings
 
-  /** The presets show as soon as they arrive: the installed table may have to wait for packages to be unpacked. */
+  /** Loads the presets in parallel, since the table of installed plugins may have to wait for packages to be unpacked. */
   async initPluginsConfig() {
     const loadInstalled = async () => {
       const { mainConfig, config } = await this.#host.plugin.getPluginsConfig()
@@ -85,7 +85,7 @@ export class PluginStore extends TaskFacade {
     return this.#changeConfig(pluginId, (stored) => ({ ...stored, ...changes }))
   }
 
-  /** Returns the plugin's settings as they are stored once all earlier changes are done. */
+  /** Returns the plugin's stored settings, after all earlier changes are done. */
   readPluginConfig(pluginId: string): Promise<OpenRecord> {
     return this.#configQueue.run(async () =>
       entryOf((await this.#host.plugin.getPluginsConfig()).config, pluginId),
@@ -120,7 +120,7 @@ export class PluginStore extends TaskFacade {
     void this.#applyList('online', version, this.#host.plugin.getOnlinePluginList())
   }
 
-  /** Returns nothing when the user cancelled the dialog. */
+  /** Returns undefined if the user has cancelled the dialog. */
   async importPlugin() {
     const reply = await this.#host.plugin.importAIPlugin()
     if (reply?.success) {
@@ -146,13 +146,16 @@ export class PluginStore extends TaskFacade {
     return entry ? this.createPluginUpdateTask(entry) : ''
   }
 
-  /** Loads the list first when it has not arrived yet. */
+  /** Returns the plugin's entry in the list. Loads the list first if it is not loaded yet. */
   async findListedPlugin(pluginId: string): Promise<PluginManifest | undefined> {
     if (!this.onlinePluginList.length) await this.getOnlinePluginList()
     return this.#listedPlugin(pluginId)
   }
 
-  /** Installs at once, outside the queue of tasks. A failure after `signal` has aborted is thrown but not announced. */
+  /**
+   * Installs a plugin at once, outside the queue of tasks. A failure after `signal` has aborted is thrown but not
+   * announced.
+   */
   async installPlugin(entry: PluginManifest, signal?: AbortSignal) {
     await runPluginUpdate(entry, {
       host: this.#host,
@@ -168,7 +171,7 @@ export class PluginStore extends TaskFacade {
 
   // Prompt presets
 
-  /** The host is asked once, and again after a sync has changed the presets. After a failure the next call asks again. */
+  /** Loads the presets once, and again after a sync has changed them. After a failure the next call tries again. */
   loadPresets(): Promise<void> {
     this.#presetsLoading ??= this.#host.plugin.getAgentInfo().then(
       (stored) => this.#setPresets(toLibrary(stored)),
@@ -180,7 +183,7 @@ export class PluginStore extends TaskFacade {
     return this.#presetsLoading
   }
 
-  /** In their order, in the user's language. */
+  /** The presets in their order and in the user's language. */
   get presets(): AgentPreset[] {
     const { language = 'en' } = this.#settings.settings
     return this.aiAgentConfig.flatMap(({ icon, agents }) =>
@@ -192,7 +195,7 @@ export class PluginStore extends TaskFacade {
     return this.presets.find((preset) => preset.id === id)
   }
 
-  /** Shows at once. The next change sends again what could not be stored. */
+  /** Changes the presets at once. If they can't be stored, the next change stores them too. */
   setAiAgentConfig(library: PresetLibrary) {
     this.#setPresets(library)
     this.#host.plugin.setAgentConfig(library as AgentPresetCategory[]).catch((error: Error) => {
@@ -201,7 +204,7 @@ export class PluginStore extends TaskFacade {
     })
   }
 
-  /** Starts from what is stored, never from this store's copy, which may be stale or not loaded yet. */
+  /** Reads the stored settings before the change, since this store's copy may be out of date or not loaded yet. */
   #changeConfig(pluginId: string, change: (stored: OpenRecord) => OpenRecord): Promise<PluginSettings> {
     return this.#configQueue.run(async () => {
       const { config } = await this.#host.plugin.getPluginsConfig()
@@ -237,7 +240,7 @@ export class PluginStore extends TaskFacade {
     }
   }
 
-  /** An entry may group others under `subItems`. */
+  /** Also searches the entries that are grouped under the `subItems` of another entry. */
   #listedPlugin(pluginId: string): PluginManifest | undefined {
     const grouped = this.onlinePluginList.flatMap(({ subItems }) =>
       Array.isArray(subItems) ? (subItems as PluginManifest[]) : [],

@@ -1,4 +1,4 @@
-// What an installed plugin's manifest says about its provider and models.
+// Reads the provider and the models from the manifest of an installed plugin.
 import { isRecord } from '../../base/values'
 import type { PluginManifest } from '../../bridge/plugins'
 import type { OpenRecord } from '../common/types'
@@ -20,7 +20,7 @@ export interface ProviderModelGroup {
 interface ModelQuery {
   feature?: string
   modelType?: string
-  /** The models that the user added, by provider. They count only when a feature is asked for. */
+  /** Models that the user has added, by provider. They are included only if a feature is given. */
   addedModels: OpenRecord
 }
 
@@ -37,8 +37,8 @@ export function providerGroupOf(
 }
 
 /**
- * Follows the keys into the manifest; in a list a key names the element with that `key` or `value`. After a key that
- * finds nothing, the next one starts at the manifest again: a model without limits gets those of its plugin.
+ * Follows the keys of `path` into the manifest. In a list, a key names the element with that `key` or `value`. If a key finds
+ * nothing, the next key starts at the manifest again, so that a model without limits gets those of its plugin.
  */
 export function fieldAt(manifest: PluginManifest, path: string[]): unknown {
   return path.reduce<unknown>((current, key) => {

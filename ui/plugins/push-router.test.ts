@@ -3,10 +3,10 @@ import { customEvents, type EventName, eventBus } from '../common/events'
 import { fakeHost } from '../dev/fake-host'
 import { PushRouter } from './push-router'
 
-const heard: string[] = []
-const hear = ({ message }: { message: string }) => heard.push(message)
-eventBus.on(customEvents.updateChat, hear)
-afterEach(() => heard.splice(0))
+const messages: string[] = []
+const listener = ({ message }: { message: string }) => messages.push(message)
+eventBus.on(customEvents.updateChat, listener)
+afterEach(() => messages.splice(0))
 
 function route(hasConversation = (_: string) => false) {
   const { host, push } = fakeHost()
@@ -19,24 +19,24 @@ function route(hasConversation = (_: string) => false) {
     endCancelledModelDownload() {},
   }
   const router = new PushRouter(host, tasks, hasConversation)
-  const say = (message: string, chatId = 'chat', scene = 'global_chat') =>
+  const pushChat = (message: string, chatId = 'chat', scene = 'global_chat') =>
     push('renderer-message', {
       type: 'chat:progress',
       data: { chatId, scene, message, fullMessage: message },
     })
-  return { router, say, push, tasks }
+  return { router, pushChat, push, tasks }
 }
 
 test('pieces reach those who listen; an error that a service writes into its text does not', () => {
-  const { say } = route()
-  for (const message of ['Hello', '\n\nError: overloaded', 'Error: a word like others']) say(message)
-  expect(heard).toEqual(['Hello', 'Error: a word like others'])
+  const { pushChat } = route()
+  for (const message of ['Hello', '\n\nError: overloaded', 'Error: a word like others']) pushChat(message)
+  expect(messages).toEqual(['Hello', 'Error: a word like others'])
 })
 
 test('requests of chats are known by their ids, translations are not', () => {
-  const { router, say } = route((chatId) => chatId === 'stored')
-  say('', 'translation', 'translation')
-  for (let index = 0; index <= 500; index++) say('', `chat ${index}`)
+  const { router, pushChat } = route((chatId) => chatId === 'stored')
+  pushChat('', 'translation', 'translation')
+  for (let index = 0; index <= 500; index++) pushChat('', `chat ${index}`)
   const ids = ['translation', 'chat 0', 'chat 1', 'chat 500', 'stored']
   expect(ids.filter(router.isChatSignal)).toEqual(['chat 1', 'chat 500', 'stored'])
 })
@@ -73,12 +73,12 @@ test.each<[string, unknown, Partial<Record<EventName, unknown>>]>([
 })
 
 test('a video download reports once, and not at all when a chat has started it', () => {
-  const { say, push, tasks } = route()
+  const { pushChat, push, tasks } = route()
   const report = (uuid: string, speed: string) => {
     push('plugin-event:Ytdlp', { type: 'download:progress', data: { uuid, percentage: 12, speed } })
     push('renderer-message', { type: 'ytdlp:progress', data: { signalId: uuid, percentage: 12, speed } })
   }
-  say('', 'chat')
+  pushChat('', 'chat')
   report('chat', 'fast')
   report('task', 'fast')
   report('task', 'slow')

@@ -1,5 +1,5 @@
-// Turns the host's pushes about plugin and AI work into events of the window and changes of tasks. A new kind of
-// push is a line in the table.
+// Turns the host's pushes about plugins and AI into events of the window and changes of tasks. A new kind of push is a line
+// in the table.
 import { isErrorResponse } from '../../base/plugin/chat'
 import { firstText, isRecord } from '../../base/values'
 import type { ChatNotifications } from '../../bridge/ai'
@@ -12,7 +12,7 @@ import type { BackgroundTasks } from './task-facade'
 
 const PUSH_KEY = 'PluginMessage'
 const YTDLP_KEY = 'YtdlpEvent'
-/** The speech recognition plugins whose events are heard while they work. */
+/** Speech recognition plugins whose events report the progress of a transcription. */
 const TRANSCRIPT_PLUGINS = ['Parakeet', 'FunASR', 'Whisper']
 const MAX_KNOWN_SIGNALS = 500
 const CHAT_SCENES = ['global_chat', 'file_chat', 'translation'] as const
@@ -30,20 +30,20 @@ type Tasks = Pick<
 type ChatPush = Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene'>
 
 export class PushRouter {
-  /** The ids of chat requests, oldest first. What agents do for a chat goes on under its id. */
+  /** The ids of chat requests, oldest first. Work that an agent starts for a chat has the chat's id. */
   readonly #knownChatSignals = new Set<string>()
-  /** The last figures of each video download, oldest first. */
+  /** The last reported numbers of each video download, oldest first. */
   readonly #ytdlpProgressSnapshot = new Map<string, string>()
   readonly #tasks: Tasks
   readonly #hasConversation: (chatId: string) => boolean
   readonly #routes: Routes = {
     'chat:progress': (piece) => {
-      // Some services write an error into the text; the request fails by itself.
+      // Some services write an error into the text. The request then fails anyway, and reports it.
       if (isErrorResponse(piece.message)) return
-      eventBus.emit(customEvents.updateChat, this.#noteChat(piece))
+      eventBus.emit(customEvents.updateChat, this.#rememberChat(piece))
     },
-    'chat:thinking': (piece) => eventBus.emit(customEvents.updateChatThinking, this.#noteChat(piece)),
-    'chat:task-state': (piece) => eventBus.emit(customEvents.updateChatTask, this.#noteChat(piece)),
+    'chat:thinking': (piece) => eventBus.emit(customEvents.updateChatThinking, this.#rememberChat(piece)),
+    'chat:task-state': (piece) => eventBus.emit(customEvents.updateChatTask, this.#rememberChat(piece)),
     'translate:progress': emitTranslationPiece,
     'plugin:translate:progress': (report) => this.#tasks.updateFileProgress(report, 'translate'),
     'parsePDF:progress': (report) => this.#tasks.updateFileProgress(report, 'toMd'),
@@ -90,14 +90,17 @@ export class PushRouter {
     }
   }
 
-  /** Tells work that belongs to a chat from the tasks that the user started. */
+  /** Whether a signal id belongs to the work of a chat, not to a task that the user has started. */
   isChatSignal = (signalId: string): boolean => {
     const id = signalId.trim()
     if (id && this.#hasConversation(id)) this.#remember(id)
     return this.#knownChatSignals.has(id)
   }
 
-  /** A transcription that no task has started, such as one of the agent's, is ignored by the tasks. */
+  /**
+   * Passes the events of a transcription to its task. Transcriptions without a task, such as the agent's, are ignored
+   * there.
+   */
   #routeTranscript(pluginId: string, { type, data }: PushMessage) {
     const report = isRecord(data) ? data : {}
     const signalId = firstText(report.uuid, report.signalId)
@@ -108,7 +111,7 @@ export class PushRouter {
       const { segment, progress } = report
       this.#tasks.addWhisperSegment({ batchId: signalId, segment, progress })
     } else if (type === 'error') {
-      // The transcription fails by itself.
+      // This is only logged, since the request for the transcription fails too.
       console.warn('[transcript][plugin:event:error]', { pluginId, signalId, data })
     }
   }
@@ -131,8 +134,8 @@ export class PushRouter {
       this.#tasks.updateFileProgress({ ...report, signalId, progress: figures }, 'linkParse')
   }
 
-  /** Remembers the chat's id, and returns the push without a scene that the window doesn't know. */
-  #noteChat<Push extends ChatPush>(push: Push): Push {
+  /** Remembers the chat's id. Returns the push, without a scene that is unknown to the window. */
+  #rememberChat<Push extends ChatPush>(push: Push): Push {
     const scene = CHAT_SCENES.find((known) => known === push.scene?.trim())
     if (scene !== 'translation') this.#remember(push.chatId?.trim())
     return { ...push, scene }

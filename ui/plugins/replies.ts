@@ -1,11 +1,11 @@
-// Reading the replies of plugin requests, whose shapes depend on the plugin.
+// Reads the replies of plugin requests, whose shapes depend on the plugin.
 import { restoreError } from '../../base/errors/coded-error'
 import { isRecord, textOf } from '../../base/values'
 
-/** An error comes as a text, or as a record with a `message`. Returns "" when it says nothing. */
+/** Returns the message of an error, which is a text or a record with a `message`. Returns "" if there is none. */
 export const errorTextOf = (error: unknown): string => textOf(isRecord(error) ? error.message : error)
 
-/** A plugin may put an envelope of its own into the reply of `plugin.exec`; a failure in that one is thrown. */
+/** A plugin may wrap its result in a reply of its own inside the reply of `plugin.exec`. A failure in that is thrown. */
 export function unwrapPluginExecData({ data }: { success?: boolean; data?: unknown }): unknown {
   if (!isRecord(data) || typeof data.success !== 'boolean' || !('data' in data)) return data
   if (data.success) return data.data

@@ -1,5 +1,5 @@
 import { customEvents, eventBus } from '../common/events'
 
-/** Opens the settings at a plugin, or at the list of them all. */
+/** Opens the settings of a plugin, or the list of all plugins. */
 export const showPluginSettings = (aiPluginId?: string) =>
   eventBus.emit(customEvents.showSetting, { tab: 'aiPlugin', ...(aiPluginId && { aiPluginId }) })

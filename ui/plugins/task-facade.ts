@@ -1,4 +1,4 @@
-// The way to the background tasks. They lie on a higher floor and are handed in, so that plugin screens reach them too.
+// Gives access to the background tasks. This area can't import `ui/tasks/`, which therefore connects them at the start.
 import type { PluginManifest } from '../../bridge/plugins'
 import type { Notifications } from '../../bridge/pushes'
 import type {
@@ -20,27 +20,30 @@ export interface WhisperSegmentMessage {
 }
 
 export interface BackgroundTasks {
-  /** Those of the workspace that is shown, by `batchId`, oldest first. */
+  /** The tasks of the current workspace by `batchId`, oldest first. */
   readonly fileTaskStates: ReadonlyMap<string, FileTaskState>
-  /** A file whose task waits or runs is skipped; a finished one runs again with the new options. */
+  /**
+   * Creates a task for each file or link. A file with an active task is skipped, a finished task runs again with the new
+   * options.
+   */
   createBatchTask(request: BatchTaskRequest): void
   createTTSTask(config: OpenRecord): string
   createModelTask(model: TaskModel): string
   createPluginUpdateTask(entry: PluginManifest): string
-  /** The task is cancelled at once; resolves when its worker has been told. Never rejects. */
+  /** Cancels the task at once. Resolves when its worker has been told to stop. Never rejects. */
   cancelFileTask(batchId: string, options?: { silent?: boolean }): Promise<void>
   retryFileTask(batchId: string): void
   deleteFileTask(batchId: string): void
   getTaskQueueStats(): Record<string, TaskQueueStats>
-  /** `report.signalId` names the task. */
+  /** `report.signalId` is the id of the task. */
   updateFileProgress(report: OpenRecord, taskType: TaskType): void
-  /** A running transcription has recognised more. */
+  /** Adds segments to a running transcription. */
   addWhisperSegment(message: WhisperSegmentMessage): void
-  /** Of a video download that no task has started. */
+  /** Ends the task of a video download that was started without a task. */
   endDownload(message: Notifications['ytdlp:ended']): void
   completeModelDownload(message: Notifications['model-download:completed']): void
   failModelDownload(message: Notifications['model-download:failed']): void
-  /** The screen of a plugin has cancelled it. */
+  /** Ends a task whose download was cancelled on the screen of a plugin. */
   endCancelledModelDownload(message: Notifications['model-download:cancelled']): void
 }
 
@@ -55,7 +58,7 @@ export class TaskFacade implements BackgroundTasks {
     return this.#tasks.fileTaskStates
   }
 
-  /** Of those that wait or run. */
+  /** The number of tasks that are waiting or running. */
   get activeTaskCount(): number {
     return [...this.fileTaskStates.values()].filter(isTaskActive).length
   }
@@ -70,7 +73,7 @@ export class TaskFacade implements BackgroundTasks {
         (!status || task.status === status),
     )
 
-  /** Newest first. */
+  /** Returns all tasks, newest first. */
   getAllFileTaskStates = () => [...this.fileTaskStates.values()].sort((a, b) => b.createdAt - a.createdAt)
 
   getTaskQueueStats = () => this.#tasks.getTaskQueueStats()

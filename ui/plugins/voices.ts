@@ -1,9 +1,9 @@
-// What a speech plugin's manifest says about its voices and models.
+// Reads the voices and models from the manifest of a speech plugin.
 import { firstText, isRecord, textOf } from '../../base/values'
 import type { PluginRecord } from './plugin-records'
 
 export interface VoiceOption {
-  /** Names the voice in requests to the plugin. */
+  /** The id of the voice in requests to the plugin. */
   value: string
   /** In the language of the interface. */
   label: string
@@ -27,7 +27,7 @@ const LOCALE_BY_LANGUAGE: Record<string, string> = {
 const TRADITIONAL_CHINESE = ['zh_tw', 'zh_hk', 'zh_hant']
 const LABEL_LANGUAGES = ['zh', 'ja', 'ko', 'yue', 'en']
 
-/** Entries without a value or a label are left out. */
+/** Reads the voices of a manifest. Entries without a value or a label are left out. */
 export function mapVoiceOptions(voices: unknown, language: string): VoiceOption[] {
   if (!Array.isArray(voices)) return []
   return voices.filter(isRecord).flatMap((voice) => {
@@ -56,7 +56,7 @@ export function resolveVoiceLabel(voice: Record<string, unknown>, language: stri
   return firstText(...candidates, voice.label, voice.name, voice.value, voice.id)
 }
 
-/** The locale in which a voice speaks. */
+/** Returns the locale in which a voice speaks. */
 export function resolveTTSLanguage({ locale, value, language }: Partial<VoiceOption>): string {
   const [ofValue] = /^[a-z]{2,3}-[A-Z]{2}/.exec(value ?? '') ?? []
   const code = textOf(language).toLowerCase()
@@ -84,7 +84,7 @@ function normalizeVoiceLocaleKey(language: string): string {
   return LABEL_LANGUAGES.find((known) => key.startsWith(known)) ?? key
 }
 
-/** A value such as "en-US-Anna" begins with its locale. */
+/** Returns the locale of a voice, which can also be the beginning of its value, as in "en-US-Anna". */
 function resolveVoiceLocale({ locale, language }: Record<string, unknown>, value: string): string {
   const [, ofValue] = /^([a-z]{2,3}(?:-[A-Z]{2,3})+)-/.exec(value) ?? []
   return textOf(locale) || ofValue || textOf(language)
@@ -95,7 +95,7 @@ function resolveVoiceLanguageAbbr({ language, locale }: Record<string, unknown>)
   return code.replaceAll('_', '-').toUpperCase()
 }
 
-/** Manifests write switches as booleans, numbers or words. */
+/** Reads a switch, which manifests write as a boolean, a number or a word. */
 function isSwitchedOn(value: unknown): boolean {
   if (typeof value === 'boolean') return value
   if (typeof value === 'number') return value !== 0

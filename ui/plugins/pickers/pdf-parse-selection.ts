@@ -1,4 +1,4 @@
-// The choice of the plugin that turns a PDF into Markdown, and whether that plugin can work.
+// The selected plugin for converting PDFs to Markdown, and whether that plugin can work.
 import { useEffect, useState } from 'react'
 import { isRecord, textOf } from '../../../base/values'
 import type { PluginManifest } from '../../../bridge/plugins'
@@ -28,7 +28,7 @@ export interface PdfParsePluginSelection {
   selectedPluginInstalled: boolean
   availabilityLoading: boolean
   pluginAvailability: PluginAvailability | undefined
-  /** A job can be started with the selected plugin. */
+  /** Whether a job can be started with the selected plugin. */
   isReady: boolean
 }
 
@@ -54,7 +54,7 @@ export function usePdfParsePluginSelection(pluginStore: PluginRegistry): PdfPars
   }
 }
 
-/** Returns nothing while the plugin is being asked. It is asked again after its settings have changed. */
+/** Returns undefined while the plugin is being asked. It is asked again after a change of its settings. */
 function useAvailability(pluginId: string | undefined): PluginAvailability | undefined {
   const [availability, setAvailability] = useState<PluginAvailability & { pluginId: string }>()
   const [configChanges, setConfigChanges] = useState(0)

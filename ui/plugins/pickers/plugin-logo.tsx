@@ -9,7 +9,7 @@ interface PluginLogoProps {
   className?: string
 }
 
-/** The plugin's picture; a puzzle piece when it has none, or the picture fails to load. */
+/** The plugin's icon, or a puzzle piece if there is none or it can't be loaded. */
 export function PluginLogo({ plugin = {}, className }: PluginLogoProps) {
   const url = resolvePluginIconUrl(plugin)
   const [failedUrl, setFailedUrl] = useState<string>()

@@ -18,12 +18,12 @@ interface PluginOptionSelectorProps {
   placeholder: string
   options: PluginServiceOption[]
   selectedOption?: PluginServiceOption
-  /** Its logo is shown in place of the selected option's. */
+  /** The manifest whose logo is shown instead of the selected option's. */
   selectedManifest?: PluginRecord
   onSelect(option: PluginServiceOption): void
   disabled?: boolean
   emptyState?: ReactNode
-  /** A button at the end of the row, which works for plugins that are not installed too. */
+  /** Returns a button for the end of the row. It also works for plugins that are not installed. */
   getOptionAction?(option: PluginServiceOption): PluginOptionAction | undefined
   renderOptionSecondary?(option: PluginServiceOption): ReactNode
   className?: string
@@ -45,7 +45,7 @@ export function PluginOptionSelector(props: PluginOptionSelectorProps) {
     trigger.current?.focus()
   }
 
-  // The list lies elsewhere in the page and doesn't take the focus: the arrow keys lead into it.
+  // The list is not inside the button and doesn't take the focus by itself, so the arrow keys move the focus into it.
   const onKeyDown = (event: KeyboardEvent) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
@@ -58,7 +58,7 @@ export function PluginOptionSelector(props: PluginOptionSelectorProps) {
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of the buttons inside
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to the keys of the buttons inside
     <div className={cn(css.picker, props.className)} onKeyDown={onKeyDown}>
       {label && <label htmlFor={triggerId}>{label}</label>}
       <Popover
@@ -81,7 +81,7 @@ export function PluginOptionSelector(props: PluginOptionSelectorProps) {
             aria-label={label ? undefined : placeholder}
             aria-haspopup="dialog"
             aria-expanded={isOpen}
-            data-mantine-stop-propagation={isOpen || undefined} // Escape closes the list, not a dialog around it
+            data-mantine-stop-propagation={isOpen || undefined} // Escape then closes only the list, not a dialog around it.
             pointer
             disabled={props.disabled}
             className={css.field}
@@ -104,7 +104,7 @@ export function PluginOptionSelector(props: PluginOptionSelectorProps) {
           role="dialog"
           aria-label={label ?? placeholder}
           className={cn(css.list, props.contentClassName)}
-          onClick={options.length ? undefined : close} // The empty state leads elsewhere.
+          onClick={options.length ? undefined : close} // The empty state opens another screen.
         >
           {options.length === 0 && props.emptyState}
           {options.map((option) => (

@@ -1,4 +1,4 @@
-// The plugins that offer one kind of service, installed or only listed.
+// Collects the plugins for one kind of service, whether they are installed or only listed.
 import type { PluginManifest } from '../../../bridge/plugins'
 import { getPluginId, getPluginLabel, hasPluginCategory, supportsCurrentPlatform } from '../plugin-records'
 import type { PluginStore } from '../plugin-store'
@@ -52,7 +52,7 @@ export const collectPdfParsePluginOptions = (pluginStore: PluginRegistry) =>
     excludeIds: HIDDEN_LEGACY_PDF_PARSE_PLUGIN_IDS,
   })
 
-/** Also one that has yet to be installed counts. */
+/** Whether there is a plugin for the conversion, even if it still has to be installed. */
 export const hasPdfParsePlugin = (pluginStore: PluginRegistry) =>
   collectPdfParsePluginOptions(pluginStore).length > 0
 

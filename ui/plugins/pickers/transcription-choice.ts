@@ -1,4 +1,4 @@
-// With which plugin, model and language recordings are transcribed. The choice is one setting, shared by all screens.
+// The plugin, model and language for transcribing recordings. They are stored in one setting that all screens share.
 import { clamp, orderBy } from 'es-toolkit'
 import { useEffect, useState } from 'react'
 import { isRecord, textOf } from '../../../base/values'
@@ -13,13 +13,13 @@ const SETTING = 'agentTranscriptCached'
 const DEFAULT_MAX_LENGTH = 120
 const MAX_MAX_LENGTH = 300
 
-/** What a transcription task works with. */
+/** The options of a transcription task. */
 export interface TranscriptTaskConfig {
   serviceId: string
   modelId: string
   modelValue: string
   language: string
-  /** Characters of a segment; 0 leaves it to the plugin. */
+  /** The greatest length of a segment in characters. With 0 the plugin decides. */
   maxLength: number
 }
 
@@ -33,16 +33,16 @@ interface StoredChoice {
 
 export interface TranscriptionChoice extends StoredChoice {
   services: PluginServiceOption[]
-  /** Installed, like the model. */
+  /** Always an installed plugin. */
   service: PluginServiceOption | undefined
   models: PluginModelOption[]
   model: PluginModelOption | undefined
   isLoading: boolean
-  /** Shown and remembered at once. */
+  /** Changes the choice and stores it. */
   change(changes: Partial<StoredChoice>): void
-  /** Why nothing can be transcribed now. */
+  /** The reason why nothing can be transcribed now. */
   obstacle: TextPair | undefined
-  /** Undefined as long as there is an obstacle. */
+  /** Undefined while there is an obstacle. */
   config: TranscriptTaskConfig | undefined
 }
 
@@ -83,13 +83,16 @@ export function useTranscriptionChoice(): TranscriptionChoice {
   }
 }
 
-/** A downloaded model recognises more than the small one that comes with a plugin, and a larger one more than a smaller one. */
+/**
+ * A downloaded model recognises more than the small one that comes with a plugin, and a larger model more than a smaller
+ * one.
+ */
 const bestOf = (models: PluginModelOption[]): PluginModelOption | undefined =>
   orderBy(models, [({ isBuiltin }) => Boolean(isBuiltin), ({ raw }) => sizeOf(raw)], ['asc', 'desc'])[0]
 
 const sizeOf = (raw: unknown): number => (isRecord(raw) && Number(raw.size)) || 0
 
-/** Takes what was typed, too: nothing and zero become 1. */
+/** Also accepts unfinished input: an empty text and zero give 1. */
 export const toMaxLength = (value: unknown): number =>
   clamp(Math.trunc(Number(value)) || 1, 1, MAX_MAX_LENGTH)
 
@@ -104,7 +107,7 @@ function readStored(value: unknown): StoredChoice {
   }
 }
 
-/** Plugins that are not installed yet are offered too. Returns whether their list is being loaded. */
+/** Loads the list of plugins, since those that are not installed are offered too. Returns whether it is still loading. */
 function usePluginList(): boolean {
   const { pluginStore } = useStores()
   const [isLoading, setLoading] = useState(() => !pluginStore.onlinePluginList.length)

@@ -6,7 +6,7 @@ import { fetchPluginModelsByExec, isInstalledPluginModel, type PluginModelOption
 export interface PluginModelState {
   loading: boolean
   loaded: boolean
-  /** Installed ones first, then by name. */
+  /** Sorted by name, installed models first. */
   models: PluginModelOption[]
   error: string
   hasInstalledModel: boolean
@@ -21,11 +21,11 @@ const NOT_LOADED: PluginModelState = {
 }
 
 /**
- * The models of these installed plugins, by plugin id. Each is asked once, and again after any model download and in
- * another interface language, since plugins name their models themselves.
+ * Loads the models of these installed plugins and returns them by plugin id. They are loaded again after any model download
+ * and when the interface language changes, since plugins name their models themselves.
  */
 export function usePluginModels(pluginIds: string[]): ReadonlyMap<string, PluginModelState> {
-  useText() // renders anew when the language changes
+  useText() // Redraws the component when the language changes.
   const [states, setStates] = useState(new Map<string, PluginModelState>())
   const languages = useRef(new Map<string, string>())
   const change = (id: string, changes: Partial<PluginModelState>) =>

@@ -12,7 +12,7 @@ const steps: Record<string, number> = {
   ArrowDown: COLUMNS,
 }
 
-/** Shows the chosen emoji, and all others behind it. */
+/** Shows the chosen emoji. A click opens the list of all others. */
 export function EmojiChooser({ value, onChange }: { value: string; onChange(emoji: string): void }) {
   const t = useText()
   const id = useId()

@@ -10,7 +10,7 @@ import type { PresetLibrary } from './preset-library'
 import css from './presets.module.css'
 
 interface PresetEditorProps extends Partial<Pick<InnerViewProps, 'onPathChange'>> {
-  /** A new one is made without it. */
+  /** Without a preset, the editor creates a new one. */
   preset?: AgentPreset
   library: PresetLibrary
   onSave(preset: AgentPreset): void
@@ -18,8 +18,8 @@ interface PresetEditorProps extends Partial<Pick<InnerViewProps, 'onPathChange'>
 }
 
 /**
- * What was typed into editors that closed with the dialog around them, by preset; under "" that of a new one. Escape or
- * a click beside the dialog shall not cost a long prompt.
+ * Unsaved input by preset id, with "" for a new preset. It is kept when the dialog around the editor closes, so that Escape
+ * or a click beside the dialog does not delete a long prompt.
  */
 const unsavedForms = new Map<string, PresetForm>()
 

@@ -28,7 +28,7 @@ export function findProblem({ name, description }: PresetForm): FormProblem | un
   return undefined
 }
 
-/** What was edited becomes the user's own. */
+/** Makes a preset from the form. An edited preset belongs to the user, even if it was a curated one. */
 export function toPreset(
   form: PresetForm,
   edited: AgentPreset | undefined,
@@ -40,7 +40,7 @@ export function toPreset(
     name: form.name.trim(),
     category: edited?.category ?? library[0]?.id ?? 'own',
     description: form.description.trim(),
-    capabilities: cleanTags(form.tags.split(/[,，、]/)), // Chinese and Japanese keyboards have commas of their own
+    capabilities: cleanTags(form.tags.split(/[,，、]/)), // Chinese and Japanese have their own commas.
     author: OWN_PRESET_AUTHOR,
     createdAt: edited?.createdAt ?? now.toISOString(),
     updatedAt: now.toISOString(),

@@ -1,10 +1,10 @@
-// The presets lie in groups, which the user never sees.
+// The stored form of the presets: they are in groups, which the user never sees.
 import { textOf } from '../../../base/values'
 import type { AgentPreset, AgentPresetCategory } from '../../../bridge/ai'
 
 export type PresetLibrary = readonly AgentPresetCategory[]
 
-/** What the host has stored may come from a sync or from somebody's editor. */
+/** Repairs missing and invalid fields, since the stored list may come from a sync or have been edited by hand. */
 export function toLibrary(stored: unknown): PresetLibrary {
   return listOf<AgentPresetCategory>(stored).map((group) => ({
     ...group,
@@ -17,13 +17,13 @@ export function toLibrary(stored: unknown): PresetLibrary {
   }))
 }
 
-/** Curated presets speak the languages of the interface; those of users are as they were written. */
+/** Returns the preset in the language of the interface. Only curated presets have translations. */
 export const inLanguage = ({ translations, ...preset }: AgentPreset, language: string): AgentPreset => ({
   ...preset,
   ...translations?.[language],
 })
 
-/** Takes the place of the preset with its id. A new one stands at the end of its group, or else of the first. */
+/** Replaces the preset with the same id. A new one is added to the end of its group, or of the first one. */
 export function withPreset(library: PresetLibrary, preset: AgentPreset): PresetLibrary {
   const isKnown = library.some(({ agents }) => agents.some(({ id }) => id === preset.id))
   if (isKnown)

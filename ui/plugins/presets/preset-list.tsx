@@ -9,12 +9,12 @@ import css from './presets.module.css'
 interface PresetListProps {
   presets: AgentPreset[]
   chosenId?: string
-  /** The one that the user comes back from. */
+  /** The preset whose editor was just closed. */
   editedId?: string
-  /** Only presets with this tag are shown; an empty one shows all. */
+  /** Only presets with this tag are shown. An empty text shows all. */
   tag: string
   onChangeTag(tag: string): void
-  /** Without it a press on a card opens its editor. */
+  /** Called when a card is pressed. Without this function, the press opens the preset's editor. */
   onSelect?(preset: AgentPreset): void
   onEdit(preset: AgentPreset): void
   onCreate(): void
@@ -25,7 +25,7 @@ export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit,
   const t = useText()
   const [focusedId, setFocusedId] = useState(editedId ?? (onSelect && (chosenId ?? presets[0]?.id)))
   const shown = tag ? presets.filter(({ capabilities }) => capabilities.includes(tag)) : presets
-  // The last preset with the chosen tag may be gone.
+  // The chosen tag is listed even if its last preset has been deleted.
   const tags = [...new Set([...presets.flatMap(({ capabilities }) => capabilities), tag])]
   const askToDelete = async (preset: AgentPreset) => {
     const isWanted = await confirm({
@@ -50,7 +50,7 @@ export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit,
           ]}
           value={tag}
           onChange={(value) => {
-            setFocusedId(undefined) // its card may come back, and must not take the focus then
+            setFocusedId(undefined) // A card that reappears must not take the focus.
             on.onChangeTag(value ?? '')
           }}
         />
@@ -83,7 +83,7 @@ const SHOWN_TAGS = 4
 interface PresetCardProps {
   preset: AgentPreset
   isChosen: boolean
-  /** The user goes on from here. */
+  /** Whether the card takes the focus when it appears. */
   hasFocus: boolean
   onOpen(): void
   onEdit(): void

@@ -73,7 +73,7 @@ const type = (name: RegExp, value: string) =>
 const cards = () =>
   screen.queryAllByRole('article').map((card) => within(card).getAllByRole('button')[0]?.ariaLabel)
 
-test('a new prompt is kept once it says something, an edited one stays at its place', async () => {
+test('a new prompt is saved once it has a description, an edited one keeps its position', async () => {
   await open()
   await press('New Prompt')
   type(/^Prompt Name/, ' Haiku ')
@@ -106,7 +106,7 @@ test('a new prompt is kept once it says something, an edited one stays at its pl
 
 const typed = () => screen.getByLabelText<HTMLTextAreaElement>(/^Description/).value
 
-test('what was typed outlives the dialog', async () => {
+test('unsaved input is kept when the dialog closes', async () => {
   await open()
   await press('New Prompt')
   type(/^Description/, 'Answer in a haiku.')
@@ -116,7 +116,7 @@ test('what was typed outlives the dialog', async () => {
   expect(typed()).toBe('Answer in a haiku.')
 })
 
-test.each(['Back', 'the breadcrumb'])('%s drops what was typed', async (way) => {
+test.each(['Back', 'the breadcrumb'])('%s drops unsaved input', async (way) => {
   let path: PathItem[] = []
   const onPathChange = (changed: PathItem[]) => {
     path = changed
@@ -130,7 +130,7 @@ test.each(['Back', 'the breadcrumb'])('%s drops what was typed', async (way) => 
   expect(typed()).toBe('Do quote.')
 })
 
-test('tags choose what is shown, also one that no preset has any more', async () => {
+test('a tag filters the list, even if no preset has it any more', async () => {
   await open()
   fireEvent.click(await screen.findByRole('combobox', { name: 'Filter by Tag' }))
   const options = await screen.findAllByRole('option', { hidden: true })
@@ -143,7 +143,7 @@ test('tags choose what is shown, also one that no preset has any more', async ()
   expect(stored[0]?.agents).toEqual([])
 })
 
-test('a press on a card chooses it where there is a choice, else it opens the editor', async () => {
+test('a press on a card chooses the preset if presets can be chosen, and opens the editor otherwise', async () => {
   const onSelectAgent = vi.fn()
   await open({ initialAgent: 'quote', onSelectAgent })
   await press('review')
@@ -156,7 +156,7 @@ test('a press on a card chooses it where there is a choice, else it opens the ed
   expect(screen.getByLabelText<HTMLTextAreaElement>(/^Description/).value).toBe('Do review.')
 })
 
-test('curated prompts speak the language of the window, and a failed save is told', async () => {
+test('curated prompts are in the language of the window, and a failed save is reported', async () => {
   answers['setting.getSetting'] = () => ({ language: 'ja' })
   await stores.settingStore.initSetting()
   const pluginStore = await open()

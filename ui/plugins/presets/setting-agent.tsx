@@ -11,14 +11,14 @@ import { PresetList } from './preset-list'
 interface SettingAgentProps extends Partial<Pick<InnerViewProps, 'onPathChange' | 'resetSignal'>> {
   /** The id of the chosen preset. */
   initialAgent?: string
-  /** Makes the page one to choose from. */
+  /** Called with the chosen preset. Without this function presets can't be chosen, only edited. */
   onSelectAgent?(preset: AgentPreset): void
 }
 
-/** An editor without a preset makes a new one. */
+/** Without a preset, the editor creates a new one. */
 type View = { name: 'list'; edited?: AgentPreset } | { name: 'editor'; preset?: AgentPreset }
 
-/** The prompts that can go before a chat: curated ones, and the user's own. */
+/** The page with the prompts that can precede a chat: curated ones and the user's own. */
 export const SettingAgent = observer(function SettingAgent({
   initialAgent,
   onSelectAgent,

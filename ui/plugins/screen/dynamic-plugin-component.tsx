@@ -13,7 +13,7 @@ interface DynamicPluginComponentProps {
   screenProps: PluginComponentProps
 }
 
-/** Loads a plugin's screen and draws it. Whatever fails in it, the settings around it go on working. */
+/** Loads and draws a plugin's screen. Errors in it don't affect the settings around it. */
 export function DynamicPluginComponent({ pluginId, screenProps }: DynamicPluginComponentProps) {
   const t = useText()
   const [loaded, setLoaded] = useState<{ Screen: PluginScreen } | { failure: unknown }>()
@@ -57,7 +57,7 @@ class ScreenBoundary extends Component<{ children: ReactNode }, { failure?: { re
   }
 }
 
-/** The reason is in the words of the plugin's code: its author needs them. */
+/** Shows the original message of the plugin's code, which the plugin's author needs. */
 function ScreenFailure({ reason }: { reason: unknown }) {
   const t = useText()
   return (

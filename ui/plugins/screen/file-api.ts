@@ -1,4 +1,4 @@
-// `pluginAPI.file`: the bridge's file requests, and operations on absolute paths that return their failures.
+// `pluginAPI.file`: the bridge's file requests, and operations on absolute paths that return failures instead of throwing.
 import { messageOf } from '../../../base/values'
 import type { DialogOptions } from '../../../bridge/records'
 import type { Sivu } from '../../common/host'
@@ -64,7 +64,7 @@ export function createFileAPI(host: Sivu) {
         return { success: true }
       }),
 
-    // The host has no requests for these. A plugin's main module can do them, through `exec`.
+    // The host has no requests for these operations. A plugin can do them in its main module, through `exec`.
     getFileStats: unavailable('getFileStats'),
     listDir: unavailable('listDir'),
     mkdir: unavailable('mkdir'),

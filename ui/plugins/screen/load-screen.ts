@@ -1,4 +1,4 @@
-// Runs a plugin's `components.js`. The page's content policy forbids `eval`, so the host compiles the file.
+// Loads a plugin's `components.js`. The page's content policy forbids `eval`, so the host compiles the file.
 import React, { type ComponentType } from 'react'
 import ReactDOM from 'react-dom'
 import { hostChannel } from '../../common/host'
@@ -8,7 +8,7 @@ export type PluginScreen = ComponentType<PluginComponentProps>
 
 type ModuleBody = (require: (name: string) => unknown, exports: unknown, module: { exports: unknown }) => void
 
-/** The window's own instances: hooks work only with the React that draws them. */
+/** Plugins get the window's own instances, since hooks work only with the React that draws them. */
 const packages = new Map<string, unknown>([
   ['react', React],
   ['react-dom', ReactDOM],

@@ -12,7 +12,7 @@ function setUp() {
   return { ...fake, plugins, answers: plugins.answers, api: createPluginAPI('A', fake.host, store) }
 }
 
-test('settings that are read right after a change hold that change', async () => {
+test('settings that are read right after a change include that change', async () => {
   const { api, plugins } = setUp()
   plugins.config = { A: { a: 0, b: 2 }, B: { c: 3 } }
   expect(await Promise.all([api.plugin.setConfig({ a: 1 }), api.plugin.getConfig()])).toEqual([

@@ -1,4 +1,4 @@
-// `pluginAPI`: what a plugin's screen may call, bound to that plugin.
+// `pluginAPI`: the functions that a plugin's screen can call, bound to that plugin.
 import { messageOf } from '../../../base/values'
 import type { PushMessage } from '../../../bridge/records'
 import type { Sivu } from '../../common/host'
@@ -10,7 +10,10 @@ type ConfigStore = Pick<PluginStore, 'readPluginConfig' | 'mergePluginConfig'>
 
 export type PluginAPI = ReturnType<typeof createPluginAPI>
 
-/** It holds no state: the bridge keeps the listeners by name, and they outlast the screen until it removes them. */
+/**
+ * The API has no state. The bridge keeps the listeners by name, and they stay after the screen has closed unless it
+ * removes them.
+ */
 export function createPluginAPI(pluginId: string, host: Sivu, store: ConfigStore) {
   const listenerName = (name?: string) => `PluginAPI:${pluginId}:${name?.trim() || 'default'}`
   const offEvent = (name?: string) => {

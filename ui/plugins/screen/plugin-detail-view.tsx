@@ -10,7 +10,7 @@ import { trackPage } from '../../common/usage'
 import { DynamicPluginComponent } from './dynamic-plugin-component'
 import { createPluginAPI } from './plugin-api'
 
-/** The settings screen that an installed plugin brings. */
+/** The settings screen that comes with an installed plugin. */
 export const PluginDetailView = observer(function PluginDetailView({
   selectedPlugin,
 }: {
@@ -22,7 +22,7 @@ export const PluginDetailView = observer(function PluginDetailView({
   const scheme = useComputedColorScheme('light', { getInitialValueInEffect: false })
   useEffect(() => trackPage(host, `${selectedPlugin.pluginId}-setting`), [selectedPlugin])
 
-  // A prop keeps its identity until its content changes: screens name them in the dependencies of their effects.
+  // Each prop keeps its identity until its content changes, since screens list the props as dependencies of their effects.
   const pluginManifest = useMemo(() => structuredClone(selectedPlugin), [selectedPlugin])
   const { pluginAPI, updateData, pluginConfig, mainConfig, pluginList } = useMemo(
     () => ({

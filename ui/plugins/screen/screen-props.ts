@@ -4,11 +4,11 @@ import type { OpenRecord } from '../../common/types'
 import type { ProviderModelGroup } from '../providers'
 import type { PluginAPI } from './plugin-api'
 
-/** What a plugin's screen gets. The records are copies: changing them changes nothing. */
+/** The properties of a plugin's screen. The records are copies, so changing them has no effect. */
 export interface PluginComponentProps {
   preload: Sivu
   pluginAPI: PluginAPI
-  /** As the plugin page lists it, with `needUpdate` and `newVersion` when there is a newer one. */
+  /** The plugin's entry on the plugin page, with `needUpdate` and `newVersion` if there is a newer version. */
   pluginManifest: PluginManifest
   pluginConfig: unknown
   mainConfig: PluginManifest | undefined
