@@ -1,5 +1,5 @@
-// Pages, synced lists and imported packages name what is written and deleted. Whatever they say, only the named thing
-// in its own library may change.
+// The window, synced lists and imported packages name the files that are written and deleted. Whatever they name, only
+// that one thing in its own library may change.
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -28,7 +28,7 @@ beforeEach(() => {
   writeFileSync(join(place.sources, 'a.txt'), 'text')
 })
 
-/** Every file below the place of this test, with its content. */
+/** Returns every file below the folder of this test, with its content. */
 function contents() {
   const paths = readdirSync(place.root, { recursive: true, encoding: 'utf8' }).sort()
   return paths.map((path) => {
@@ -47,7 +47,7 @@ const workspace = (more: Partial<WorkspaceRecord>) =>
 
 type Attempt = (wrong: string) => Promise<unknown>
 
-/** Each is given a path where that of a record is expected. */
+/** Each request gets a wrong path in place of a record's path. */
 const byPath: Record<string, Attempt> = {
   updateTxt: (path) => ask('file.updateTxt', path, 'text'),
   updatePDFFile: (path) => ask('file.updatePDFFile', Buffer.from('bytes'), path),
@@ -66,7 +66,7 @@ const byPath: Record<string, Attempt> = {
   deleteNoteImg: (path) => ask('file.deleteNoteImg', path),
 }
 
-/** Each is given an id or a name, of which a single folder or file is made. */
+/** Each request gets a wrong id or name, which would become the name of a single file or folder. */
 const byName: Record<string, Attempt> = {
   'note that is removed': (noteId) => ask('file.updateNoteData', [], { noteId }),
   'note of a picture': (noteId) => ask('file.saveNoteImg', source(), noteId),
@@ -107,7 +107,7 @@ test.each([
   }
 })
 
-/** Requests that take whole places, or answer a failure instead of failing. */
+/** These requests take absolute paths, or return a failure instead of throwing. */
 test.each<[string, () => Promise<unknown>, unknown?]>([
   ['a list for no library', () => ask('file.updateData', [], place.sources)],
   ['no list', () => ask('file.updateData', undefined as never)],

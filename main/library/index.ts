@@ -1,4 +1,4 @@
-// What the other areas of the host use of the library.
+// The parts of the library that other areas of the host use.
 
 export { probeAudioDuration, readFrame } from './assets/media'
 export { readVoiceAssets } from './assets/voice-assets'

@@ -17,7 +17,9 @@ test('pages may load every library, also one that is added later, and of the res
   const plugins = join(userDataFolder(), 'integration')
   expect(allowed).toEqual([[plugins, 'icon.png'], [place.library], [old]])
   await requests['workspace.saveWorkspace']?.({
-    ...{ workspaceId: 'new', name: 'New', path: place.root },
+    workspaceId: 'new',
+    name: 'New',
+    path: place.root,
   } as WorkspaceRecord)
   expect(allowed).toContainEqual([join(place.root, 'New.library')])
 })

@@ -1,4 +1,4 @@
-// All that the window can ask about libraries, by the module that answers.
+// Registers all requests of the window about libraries, by the module that answers them.
 import {
   appLogger,
   defaultLibraryPath,
@@ -43,7 +43,7 @@ import { noteRequests } from './records/notes'
 import { sideFileRequests } from './records/side-files'
 import { trashRequests } from './records/trash'
 import { wikiRequests } from './records/wikis'
-import { leaveMissingLibrary, onWorkspaceListChange } from './workspaces/workspace-list'
+import { onWorkspaceListChange, switchFromMissingLibrary } from './workspaces/workspace-list'
 import { workspacePackageRequests } from './workspaces/workspace-package'
 import { workspaceListRequests } from './workspaces/workspaces'
 
@@ -89,13 +89,13 @@ export const workspaceRequests: RequestGroup = (context) => {
   setInterval(reportSharedChanges, SHARED_CHECK_MS).unref()
   setTimeout(removeOldVersions, CLEAN_UP_DELAY_MS).unref()
   // The lists that the window loads first must come from the library in which they will be stored.
-  leaveMissingLibrary().catch((error) => appLogger.error('No other library could be chosen:', error))
+  switchFromMissingLibrary().catch((error) => appLogger.error('No other library could be chosen:', error))
   return { ...workspaceListRequests, ...folderRequests, ...workspacePackageRequests(context) }
 }
 
-const CLEAN_UP_DELAY_MS = 10_000 // The start has the disk to itself.
+const CLEAN_UP_DELAY_MS = 10_000 // The disk is busy enough during the start.
 
-/** Network drives tell of no changes by themselves. */
+/** Network drives report no changes, so the files are checked at this interval. */
 const SHARED_CHECK_MS = 10_000
 
 function reportSharedChanges() {
@@ -109,7 +109,10 @@ async function removeOldVersions() {
     await removeExpiredReplaced(root)
 }
 
-/** Pages may load the documents of every listed library, and the icons of plugins. Passwords lie beside both. */
+/**
+ * The window may load the documents of every listed library and the icons of plugins. Other files stay closed to it,
+ * because some beside these hold passwords.
+ */
 function showFilesOfLibraries({ platform: { files } }: GroupContext) {
   files.allow(getAppPaths().aiPlugin.path, 'icon.png')
   files.allow(defaultLibraryPath())

@@ -1,4 +1,4 @@
-// One folder of pictures for the whole application.
+// The folder of pictures that the whole application shares.
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { ensureFolder, getAppPaths, type Handlers } from '../../host'
@@ -21,5 +21,6 @@ async function addImage(source: string) {
 async function listImages(): Promise<string[]> {
   const folder = getAppPaths().imageLibrary.path
   const names = await readdir(folder)
-  return names.filter((name) => !name.startsWith('.')).map((name) => join(folder, name)) // no half-made copies
+  // Incomplete copies have a name that begins with a dot.
+  return names.filter((name) => !name.startsWith('.')).map((name) => join(folder, name))
 }

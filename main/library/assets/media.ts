@@ -1,4 +1,4 @@
-// What ffmpeg and ffprobe do for the library.
+// Converts and inspects media files with ffmpeg and ffprobe.
 import { basename, dirname, extname, join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
 import { mediaInput } from '../../../base/media-input'
@@ -33,7 +33,7 @@ async function audioFileToWav(path: string): Promise<string> {
   return target
 }
 
-/** In seconds. */
+/** Returns the duration in seconds. */
 export async function probeAudioDuration(path: string): Promise<number> {
   const { format } = await ffmpeg.probe(path).catch(logged('获取音频时长失败:'))
   const seconds = Number(format?.duration)
@@ -56,11 +56,11 @@ export async function readVideoInfo(path: string): Promise<VideoInfo> {
   }
 }
 
-/** The picture at one second as PNG; empty for a video that is shorter. */
+/** Returns the picture at one second as PNG, or an empty buffer for a shorter video. */
 export const readFrame = (video: string): Promise<Buffer> =>
   ffmpeg.run(['-ss', '1', ...mediaInput(video), ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
 
-/** What speech recognition wants. */
+/** The format that speech recognition needs. */
 const SPEECH_FORMAT = '-vn -ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
 
 const convertToWav = (source: string, target: string): Promise<void> =>

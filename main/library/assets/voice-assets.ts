@@ -63,7 +63,7 @@ export async function readVoiceAssets(): Promise<StoredVoice[]> {
   return Promise.all(voices.map((voice) => withOwnFile(voice, folder)))
 }
 
-/** The manifest travels in backups, so the stored path may be that of another computer. */
+/** The manifest is part of backups, so the stored path may be that of another computer. */
 async function withOwnFile(voice: StoredVoice, folder: string): Promise<StoredVoice> {
   const fileName = textOf(voice.fileName)
   const filePath = join(folder, fileName)

@@ -1,4 +1,4 @@
-// Reads a backup folder. It may come from anywhere, so nothing in it is taken on trust.
+// Reads a backup folder. It may come from a stranger, so nothing in it is trusted.
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
@@ -56,7 +56,7 @@ export async function listBackup(backup: string) {
   }
 }
 
-/** Empty when the backup has no list; throws for one that can't be read. */
+/** Returns an empty list when the backup has none. Throws when its list can't be read. */
 export async function readBackupWorkspaces(backup: string): Promise<WorkspaceRecord[]> {
   const path = join(backup, SIVU_DATA, 'workspace/workspace.json')
   if (!(await pathExists(path))) return []
@@ -65,7 +65,10 @@ export async function readBackupWorkspaces(backup: string): Promise<WorkspaceRec
   return list.flatMap((entry) => workspaceSchema.safeParse(entry).data ?? [])
 }
 
-/** As the user knows them today. The folders' own names do where the backup's list doesn't tell. */
+/**
+ * Returns the present names of the workspaces. If the backup's list doesn't name all of them, returns the names of
+ * their folders.
+ */
 async function namesOfWorkspaces(backup: string, folders: string[]): Promise<string[]> {
   const listed = await readBackupWorkspaces(backup).catch(() => [])
   const entries = folders.flatMap((folder) => workspaceOfFolder(folder, listed, folders) ?? [])
@@ -84,7 +87,9 @@ async function placesOfWorkspaces(backup: string, folders: string[], chosen?: Ch
   return (await Promise.all(places)).filter((place) => place !== undefined)
 }
 
-/** The hosts that restored services and sync accounts would call, as far as none here does. */
+/**
+ * Returns the hosts to which restored services and sync accounts would connect, without those that are in use already.
+ */
 async function findNewServers(backup: string): Promise<string[]> {
   const settings = parseSettings(
     await readFile(join(backup, SIVU_DATA, 'setting.json'), 'utf8').catch(() => ''),

@@ -1,5 +1,5 @@
-// The names of what lies in a backup folder. Those of workspaces and documents are the user's: they may be empty, equal
-// or no file names at all.
+// Names the folders and files of a backup. Workspaces and documents are named by the user, so names may be empty, equal
+// or not allowed for files.
 import { extname } from 'node:path'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
 import { cleanFileName } from '../disk/host-files'
@@ -17,8 +17,8 @@ export const isWorkspaceFolderName = (name: string): boolean =>
   name !== SIVU_DATA && name !== PLUGIN_DATA && !name.endsWith(DOCUMENTS_SUFFIX)
 
 /**
- * The first of `all` with a usable name gets it. A workspace that has a folder with its id keeps that one: the folder
- * with the plain name holds another workspace's files.
+ * The first workspace of `all` with a usable name gets a folder of that name. A workspace that already has a folder
+ * with its id keeps it, because the folder with the plain name holds another workspace's files.
  */
 export function workspaceFolderName(
   workspace: NamedWorkspace,
@@ -41,7 +41,7 @@ export function workspaceOfFolder<Workspace extends NamedWorkspace>(
   )
 }
 
-/** The name of a document's copy, and the one that it gets when another document has the first. */
+/** Returns the name of a document's copy, and the one to use when the first belongs to another document. */
 export function documentNames({ name, fileId, path }: Pick<LibraryFileRecord, 'name' | 'fileId' | 'path'>) {
   const id = cleanName(String(fileId))
   const stem = cleanName(name) || id

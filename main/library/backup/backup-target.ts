@@ -1,4 +1,4 @@
-// The folder that the settings name for backups, and each workspace's place in it.
+// Finds the folder that the settings name for backups, and the place of each workspace in it.
 import { existsSync } from 'node:fs'
 import { realpath } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
@@ -6,7 +6,7 @@ import type { BackupResult, WorkspaceRecord } from '../../../bridge/records'
 import { isStrictlyInside, pathExists, readSetting, readWorkspaceList } from '../../host'
 import { type NamedWorkspace, workspaceFolderName } from './backup-names'
 
-/** Runs a backup, unless there is nowhere or nothing to back up. */
+/** Runs a backup, unless its folder is missing or there are no workspaces. */
 export async function withBackupTarget(
   workspaces: WorkspaceRecord[],
   backUp: (target: string) => Promise<BackupResult>,
@@ -18,7 +18,10 @@ export async function withBackupTarget(
   return backUp(target)
 }
 
-/** Stored workspaces keep their claim to a name also while their drive is unplugged. */
+/**
+ * Returns the workspace's folder in the backup. All stored workspaces count when names are given out, including those
+ * on unplugged drives.
+ */
 export function workspaceFolder(
   target: string,
   workspace: NamedWorkspace,
@@ -30,7 +33,7 @@ export function workspaceFolder(
   return pathOf(workspaceFolderName(workspace, all, (name) => existsSync(pathOf(name))))
 }
 
-/** A copy inside its own source would be copied again by each backup. */
+/** Throws when one folder lies inside the other. A copy inside its own source would be copied again by each backup. */
 export async function refuseOverlap(source: string, copy: string) {
   const from = await realpath(source)
   const to = (await pathExists(copy))

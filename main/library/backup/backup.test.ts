@@ -30,7 +30,7 @@ import { backUpDocument, backupFiles, onBackupFailure } from './document-backup'
 import { backupAll } from './full-backup'
 import { restoreBackup } from './restore'
 
-/** Called before each copy and each rename of a restore; they fail by throwing. */
+/** These functions are called before each copy and each rename of a restore, and can throw to make it fail. */
 const disk = vi.hoisted(() => ({ onCopy: (_source: string) => {}, onRename: () => {} }))
 vi.mock('../disk/host-files', async (original) => {
   const real = await original<typeof import('../disk/host-files')>()
@@ -61,7 +61,7 @@ beforeEach(async () => {
   await replaceSettings({ themeSource: 'light', backup: { targetPath: backup.path, backupType: 'files' } })
 })
 
-/** Each has one document, whose content is the workspace's id. */
+/** Creates workspaces with one document each, whose content is the workspace's id. */
 function createWorkspaces(...names: string[]): WorkspaceRecord[] {
   const workspaces = names.map((name, index) => {
     const workspaceId = `id${index}`
@@ -80,7 +80,7 @@ function contentOf(folder: Folder) {
   return Object.fromEntries(names.map((name) => [name, folder.text(name)]))
 }
 
-/** Returns the library's content at the backup and now. */
+/** Returns the library's content at the time of the backup and now. */
 async function backUpAndChange() {
   const workspaces = createWorkspaces('Mine')
   const library = libraryOf()
@@ -142,7 +142,8 @@ test('a full backup copies what has changed, lists last, and neither links, old 
   userData.write({ 'integration/agent.JSON': [], 'integration/plugin@1/main.js': '' })
   library.write({ 'temporary-folder/.unpacked-1/a.pdf': 'of an archive' })
   userData.write({ 'SivuData/tempData/package.zip/file.json': [] })
-  mkdirSync(join(backup.path, 'SivuData')) // of an older backup, which everybody could read
+  // An older backup has left this folder, which every user could read.
+  mkdirSync(join(backup.path, 'SivuData'))
   await backupAll(workspaces)
   expect(backup.names()).toEqual([
     ...['Mine/file.json', 'Mine/pdf/a/a.pdf', 'PluginData/agent.JSON'],
@@ -312,7 +313,7 @@ function failingAt(fails: (count: number) => boolean) {
   return () => fails(++count) && fail('EIO')
 }
 
-// With every later rename failing, the disk is left as a kill would leave it.
+// When all later renames fail, the files on the disk are the same as after a kill.
 test.each([2, 3, 4, 5, 6, 7, 8])('a start finishes a restore that stopped at rename %i', async (stop) => {
   const { library, backedUp, changed } = await backUpAndChange()
   disk.onRename = failingAt((count) => count >= stop)

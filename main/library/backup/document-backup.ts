@@ -1,4 +1,4 @@
-// Plain copies of the documents under their display names, for use without Sivu. A copy is never renewed.
+// Copies the documents under their display names, so that they can be used without Sivu. A copy is never updated.
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -53,17 +53,17 @@ export const backupFiles = (workspaces: WorkspaceRecord[]): Promise<BackupResult
     return { success: true, message: 'backup.success.partial_completed', details: { ...details, summary } }
   })
 
-/** One at a time: two imports of one name must not both find it free. */
+/** Imports are backed up one at a time, because two with the same name could otherwise both find it free. */
 const importBackups = new JobLimit(1)
 
 const events = new Emitter<{ failure: SentError }>()
 
-/** The listener hears once of failures that follow each other. Returns a function that removes it. */
+/** The listener is called once for a series of failures. Returns a function that removes it. */
 export const onBackupFailure = (listener: (error: SentError) => void) => events.on('failure', listener)
 
 let isFailing = false
 
-/** Copies a new document when the settings ask for it. A failure is no failure of the import. */
+/** Copies a new document if the settings ask for it. A failure doesn't make the import fail. */
 export async function backUpDocument(
   document: Pick<LibraryFileRecord, 'name' | 'fileId' | 'path'>,
   workspace: NamedWorkspace | undefined,
@@ -72,7 +72,7 @@ export async function backUpDocument(
   if (!enabled || backupType !== 'files' || !targetPath) return
   try {
     if (!workspace) throw new Error('The document belongs to no listed workspace')
-    // On an unplugged drive, a new folder in its place would lie on the system's disk.
+    // When the drive is unplugged, a new folder in its place would lie on the system's disk.
     if (!(await pathExists(targetPath))) throw new CodedError('backupFolderMissing', { path: targetPath })
     const folder = workspaceFolder(targetPath, workspace, [], DOCUMENTS_SUFFIX)
     const { plain, withId } = documentNames(document)
@@ -92,7 +92,7 @@ export async function backUpDocument(
   }
 }
 
-/** Returns for each document of the index what kept it from being copied, if anything. */
+/** Returns for each document of the index the reason why it wasn't copied, or undefined if it was. */
 async function copyDocuments({ workspaceId, path }: WorkspaceRecord, folder: string) {
   const records = await readLibraryFileIndex(workspaceId)
   const problems: (string | undefined)[] = []
@@ -121,7 +121,10 @@ async function copyDocument(record: LibraryFileRecord, workspaceId: string, fold
   return undefined
 }
 
-/** Backups never delete, so the name may still be held by the copy of a document that is gone. */
+/**
+ * Returns whether the copy is that of an earlier document with the same name. Backups delete nothing, so such copies
+ * remain.
+ */
 async function isOfEarlierDocument(copy: string, source: string, record: LibraryFileRecord) {
   const stats = await statsOf(copy)
   return !!stats && stats.mtimeMs < addedAt(record) && stats.size !== (await stat(source)).size

@@ -1,4 +1,4 @@
-// Finds what a copy of a folder lacks, and copies it. Links are neither followed nor copied.
+// Finds the files that a copy of a folder lacks, and copies them. Links are neither followed nor copied.
 import type { Dirent, Stats } from 'node:fs'
 import { chmod, lstat, readdir, utimes } from 'node:fs/promises'
 import { basename, join } from 'node:path'
@@ -8,11 +8,11 @@ import { copyInto } from '../disk/host-files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { UNPACKED_FOLDER } from '../import/unpacked-archives'
 
-/** Where a restore collects its files before they take their places. */
+/** The folder in which a restore collects its files before it moves them to their places. */
 export const STAGING_FOLDER = '.restoring'
 
 const MAX_PARALLEL_FILES = 8
-/** Times pass through a floating-point number of seconds when they are set. */
+/** Setting a time converts it to seconds as a floating-point number, which rounds it. */
 const TIME_TOLERANCE_MS = 1
 
 /** `path` is relative to the copied folder. */
@@ -21,23 +21,23 @@ export type Filter = (entry: Dirent, path: string) => boolean
 export const libraryContent: Filter = (_, path) =>
   path !== REPLACED_FOLDER && path !== STAGING_FOLDER && basename(path) !== UNPACKED_FOLDER
 
-/** The plugin folder's other entries are code. */
+/** Accepts only the JSON files of the plugin folder, because its other entries are code. */
 export const pluginConfigFiles: Filter = (entry) => entry.isFile() && /\.json$/i.test(entry.name)
 
 export interface ChangedFile {
   path: string
   stats: Stats
-  /** The target has another version of it. */
+  /** Whether the target has another version of the file. */
   replaces: boolean
 }
 
 export interface Changes {
-  /** Parents come before their children; "" is the target itself. */
+  /** Parents come before their children. "" is the target itself. */
   newFolders: string[]
   files: ChangedFile[]
 }
 
-/** Files of equal size and time count as equal. Throws where one side has a folder and the other something else. */
+/** Files of equal size and time count as equal. Throws where one side has a folder and the other a file. */
 export async function findChanges(source: string, target: string, filter: Filter): Promise<Changes> {
   const changes: Changes = { newFolders: [], files: [] }
   const limit = new JobLimit(MAX_PARALLEL_FILES)
@@ -51,7 +51,7 @@ export async function findChanges(source: string, target: string, filter: Filter
     if (stats && !(copy && isSameFile(stats, copy))) changes.files.push({ path, stats, replaces: !!copy })
   }
   const listFolder = async (folder: string, isParentNew: boolean) => {
-    // The final separator lets the target itself be a link, as a library may be.
+    // With the final separator, the target itself may be a link, as a library may be.
     const copy = isParentNew ? undefined : await statsOf(join(target, folder || './'))
     if (copy && !copy.isDirectory()) throw new Error(`"${join(target, folder)}" is no folder`)
     if (!copy) changes.newFolders.push(folder)
@@ -76,18 +76,21 @@ export async function findChanges(source: string, target: string, filter: Filter
 export const createFolders = (target: string, folders: Iterable<string>) =>
   inParallel(folders, (folder) => ensureFolder(join(target, folder)))
 
-/** Copies may be for their owner only. */
+/** The modes of copies that only their owner may read. */
 export const PRIVATE_FILE = 0o600
 export const PRIVATE_FOLDER = 0o700
 
-/** Drives of other systems know no rights, and are no worse a place for a backup than before. */
+/** Ignores drives that have no access rights, because a backup can lie there all the same. */
 export async function setRights(path: string, mode: number): Promise<void> {
   await chmod(path, mode).catch((error: NodeJS.ErrnoException) => {
     if (!['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'EINVAL', 'ENOSYS'].includes(error.code ?? '')) throw error
   })
 }
 
-/** Each copy takes its place whole, with the time of its original, and the rights of any new file without `mode`. */
+/**
+ * Each copy appears only when it is complete. It gets the time of its original and, without `mode`, the rights of any
+ * new file.
+ */
 export const copyFiles = (
   source: string,
   target: string,
@@ -102,7 +105,7 @@ export const copyFiles = (
     }),
   )
 
-/** After a failure no further job starts, and it is thrown when the running ones have ended. */
+/** After a failure no further job starts, and the error is thrown when the running jobs have ended. */
 export async function inParallel<T>(items: Iterable<T>, job: (item: T) => Promise<unknown>): Promise<void> {
   const limit = new JobLimit(MAX_PARALLEL_FILES)
   const failures: unknown[] = []

@@ -1,4 +1,4 @@
-// Copies whole libraries, the settings and the plugins' configuration: all that a restore needs.
+// Copies everything that a restore needs: whole libraries, the settings and the plugins' configuration.
 import { join } from 'node:path'
 import { partition } from 'es-toolkit'
 import type { BackupResult, WorkspaceRecord } from '../../../bridge/records'
@@ -23,7 +23,7 @@ import {
 } from './folder-copy'
 import { WorkspaceTally } from './workspace-tally'
 
-/** The user may go on working during a backup, but the backup must end. */
+/** The user may change the library all the time, but the backup has to end. */
 const MAX_PASSES = 3
 
 export const backupAll = (workspaces: WorkspaceRecord[]): Promise<BackupResult> =>
@@ -56,7 +56,7 @@ export const backupAll = (workspaces: WorkspaceRecord[]): Promise<BackupResult> 
     })
   })
 
-/** The root lists go last, so that they name no document that the copy lacks. */
+/** Copies the lists in the root last, so that they name no document that the copy lacks. */
 async function copyLibrary(library: string, copy: string) {
   await refuseOverlap(library, copy)
   const index = join(library, 'file.json')
@@ -78,7 +78,10 @@ async function copyFolder(source: string, copy: string, filter: Filter) {
   await copyFiles(source, copy, files, PRIVATE_FILE)
 }
 
-/** A backup holds keys and passwords. Older ones were open to everybody on the computer. */
+/**
+ * Only the owner may read a backup, because it holds keys and passwords. The folders of older backups were open to all
+ * users, so their rights are set too.
+ */
 async function createPrivateFolders(copy: string, newFolders: string[]) {
   await createFolders(copy, newFolders)
   for (const folder of new Set(['', ...newFolders])) await setRights(join(copy, folder), PRIVATE_FOLDER)

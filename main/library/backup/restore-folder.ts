@@ -1,4 +1,4 @@
-// Brings one folder of a backup back, whole or not at all.
+// Restores one folder of a backup completely or not at all.
 import { basename, dirname, join, relative } from 'node:path'
 import { type Move, moveAllOrNone } from '../../host'
 import { flushFolders } from '../disk/new-documents'
@@ -16,10 +16,12 @@ import {
 export interface FolderRestore {
   source: string
   target: string
-  /** The library or user-data folder whose `.replaced` gets the old versions: `target`, or the folder around it. */
+  /**
+   * The library or user-data folder whose `.replaced` gets the old versions. This is `target` or the folder around it.
+   */
   root: string
   filter: Filter
-  /** Checks or changes the copies before they take their places; `files` are relative to `stagingFolder`. */
+  /** Checks or changes the copies before they are moved to their places. `files` are relative to `stagingFolder`. */
   beforeMoving(stagingFolder: string, files: string[]): Promise<void>
 }
 
@@ -27,7 +29,7 @@ export async function restoreFolder(restore: FolderRestore): Promise<void> {
   const { source, target, root, filter } = restore
   const changes = await findChanges(source, target, filter)
   const files = changes.files.map(({ path }) => path)
-  // A missing library must appear only when it is whole: an empty folder would pass for it.
+  // A missing library must appear only when it is complete, because an empty folder would be taken for the library.
   const staging = changes.newFolders.includes('')
     ? join(dirname(target), `.${basename(target)}${STAGING_FOLDER}`)
     : join(root, STAGING_FOLDER)
@@ -45,7 +47,7 @@ export async function restoreFolder(restore: FolderRestore): Promise<void> {
   })
 }
 
-/** A folder that the target lacks moves as one. */
+/** Plans one move for each folder that the target lacks, and one for each other file. */
 async function planMoves(
   { target, root }: FolderRestore,
   staging: string,

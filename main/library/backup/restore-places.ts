@@ -1,11 +1,12 @@
-// Where a restore puts each workspace. The user sees it before he agrees.
+// Decides where a restore puts each workspace. The user sees the places before agreeing to the restore.
 import { join } from 'node:path'
 import type { ChosenFolders, RestorePlace, WorkspaceRecord } from '../../../bridge/records'
 import { isPlaceForChosenLibrary, isPlaceForLibrary } from '../foreign/library-place'
 
 /**
- * `recorded` is the backup's entry for its folder `backupFolder`, `present` the workspaces of this computer. One that
- * has moved is restored where it is now: documents find their library by its id, so two can't share one.
+ * `recorded` is the workspace that the backup has in its folder `backupFolder`, and `present` are the workspaces of
+ * this computer. A workspace that has moved is restored where it is now: documents find their library by its id, so no
+ * two libraries can have the same one.
  */
 export async function findPlace(
   recorded: WorkspaceRecord,

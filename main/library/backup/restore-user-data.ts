@@ -1,4 +1,5 @@
-// Brings back what a full backup holds beside the libraries. What may come from a stranger's is decided elsewhere.
+// Restores the settings and the plugins' configuration. `main/library/foreign` decides which of them a backup may
+// change.
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isRecord } from '../../../base/values'
@@ -22,7 +23,7 @@ import { runLibraryJob } from '../workspaces/library-jobs'
 import { pluginConfigFiles } from './folder-copy'
 import { type FolderRestore, restoreFolder } from './restore-folder'
 
-/** The list of workspaces is merged instead of replaced. */
+/** Leaves out the list of workspaces, which is merged instead of replaced. */
 export async function restoreSivuData(source: string) {
   let settings: SettingsRecord | undefined
   await restoreIntoUserData({
@@ -36,7 +37,7 @@ export async function restoreSivuData(source: string) {
       const stored = parseSettings(await readFile(join(staging, name), 'utf8'))
       if (!stored) throw new Error(`${name} is damaged`)
       settings = restoredSettings(stored, readSetting())
-      // The host may be killed before it stores them itself.
+      // The file must have the right settings already, because the host may be killed before it stores them itself.
       await writeJson(join(staging, name), protectPasswords(settings), 2)
     },
   })
@@ -46,10 +47,10 @@ export async function restoreSivuData(source: string) {
 
 export const SERVICE_FILE = 'agent-services.json'
 
-/** Changes the copies of these files before they take their places. */
+/** Functions that change the copies of these files before they are moved to their places. */
 const pluginFiles: Record<string, (staged: string) => Promise<void>> = {
   'config.json': async (staged) => {
-    // A parser's message would quote the credentials around the fault.
+    // The parser's error isn't passed on, because it would quote the credentials around the damaged place.
     const options = await readEncryptedJson(staged).catch(() => undefined)
     if (!isRecord(options)) throw new Error(`${basename(staged)} is damaged`)
     await writeEncryptedJson(staged, restoredPluginOptions(options, await readEncryptedPluginConfig()))
@@ -59,7 +60,7 @@ const pluginFiles: Record<string, (staged: string) => Promise<void>> = {
   },
 }
 
-/** Undefined for a missing or damaged file. */
+/** Returns undefined for a missing or damaged file. */
 export async function readServiceFile(path = join(getAppPaths().aiPlugin.path, SERVICE_FILE)) {
   try {
     return JSON.parse(await readFile(path, 'utf8'))

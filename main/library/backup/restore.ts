@@ -1,4 +1,4 @@
-// Brings a full backup back to the paths that it has recorded. No file and no workspace is removed.
+// Restores a full backup to the recorded paths. It removes no file and no workspace.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { messageOf } from '../../../base/values'
@@ -79,14 +79,15 @@ async function restoreLibrary(source: string, library: string) {
           throw new Error(`"${library}" is no place for a library`)
         for (const name of files.filter(isLibraryList)) await checkList(staging, name)
         await makeFilesHarmless(staging, files, library)
-        // Before the files move, because a kill may come at any time. A sync without a ledger loses nothing.
+        // The ledgers must go before the files are moved, because the host may be killed at any time. A sync without a
+        // ledger loses nothing.
         await dropLedgers(library)
       },
     }),
   )
 }
 
-/** Not through `readJson`, which would put a damaged list aside. */
+/** Throws for a damaged list. `readJson` isn't used, because it would put the list aside. */
 async function checkList(folder: string, name: string) {
   const bytes = await readFile(join(folder, name))
   try {
@@ -98,14 +99,14 @@ async function checkList(folder: string, name: string) {
 }
 
 async function mergeWorkspaces(local: WorkspaceRecord[], restored: WorkspaceRecord[]) {
-  // An entry whose drive is unplugged stays, unless that workspace has just come back in another place.
+  // A workspace on an unplugged drive stays listed, unless it has just been restored to another place.
   const present = await withFolder(local)
   const merged = local.filter(
     (one) => present.includes(one) || !restored.some(({ workspaceId }) => workspaceId === one.workspaceId),
   )
   for (const entry of restored) {
     const same = merged.find(({ path }) => path === entry.path)
-    // Where this computer syncs a library is not for the backup to change.
+    // A backup must not change the server with which this computer syncs a library.
     const webdavConfig = same?.webdavConfig ?? entry.webdavConfig
     if (same)
       merged[merged.indexOf(same)] = {

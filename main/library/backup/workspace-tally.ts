@@ -1,7 +1,7 @@
 import { messageOf } from '../../../base/values'
 import type { BackupDetails, BackupMessage, BackupResult } from '../../../bridge/records'
 
-/** Counts the workspaces of a backup or restore, and collects what went wrong. */
+/** Counts the workspaces of a backup or restore, and collects the errors. */
 export class WorkspaceTally {
   readonly details: BackupDetails
 
@@ -26,7 +26,7 @@ export class WorkspaceTally {
     this.details.errors.push(line)
   }
 
-  /** For a step that belongs to no workspace. */
+  /** Runs a step that belongs to no workspace. Returns undefined when it fails. */
   async attempt<T>(failureText: string, work: () => Promise<T>): Promise<T | undefined> {
     try {
       return await work()

@@ -1,6 +1,9 @@
 import { replaceFile } from '../../host'
 
-/** Writes the picture of a data URL to a file. Returns its size in pixels, which is 0 where it can't be decoded. */
+/**
+ * Writes the picture of a data URL to a file. Returns its size in pixels, which is 0 when it can't be decoded.
+ * Part of the host's public interface; only tests call it so far.
+ */
 export async function saveDataUrlPng(
   dataUrl: string,
   path: string,

@@ -1,12 +1,12 @@
-// Each document that comes into the library gets a folder of its own: `<kind>/<id>`.
+// Each new document in the library gets a folder of its own: `<kind>/<id>`.
 import { basename, join, sep } from 'node:path'
 import { inside } from '../../host'
 import { callInThread } from './file-work'
 import { noteUnlisted } from './unlisted-documents'
 
 /**
- * Making the folder is the test whether the id is free: two documents may arrive with the same one at the same time.
- * The library itself is never made, so that nothing is written where an unplugged drive should be.
+ * Creating the folder also tests whether the id is free, because two documents may arrive with the same one at the same
+ * time. The library itself is never created, so that nothing is written where an unplugged drive should be.
  */
 export async function makeDocumentFolder(library: string, kind: string, id: string) {
   if (!isPlainName(kind) || !isPlainName(id)) throw new Error(`"${kind}/${id}" is no place for a document`)
@@ -15,7 +15,7 @@ export async function makeDocumentFolder(library: string, kind: string, id: stri
   let isNew = false
   try {
     isNew = await makeFolder(folder).catch(async () => {
-      await makeFolder(join(library, kind)) // missing only for the first document of its kind
+      await makeFolder(join(library, kind)) // It is missing only for the first document of its kind.
       return makeFolder(folder)
     })
   } finally {
@@ -26,7 +26,7 @@ export async function makeDocumentFolder(library: string, kind: string, id: stri
 
 const isPlainName = (name: string) => basename(name) === name && inside(sep, name) !== undefined
 
-/** False when it is there already. */
+/** Returns false when the folder exists already. */
 async function makeFolder(path: string): Promise<boolean> {
   try {
     await callInThread(['mkdirSync', path, 0o777])

@@ -9,51 +9,51 @@ import { downloadToFile } from './download-to-file'
 const place = temporaryLibrary()
 
 async function start(answer: RequestListener, abortController?: AbortController) {
-  const heard: unknown[] = []
+  const calls: unknown[] = []
   const download = downloadToFile({
     url: await serve(answer),
     savePath: join(place.sources, 'package'),
     abortController,
-    startCallback: () => heard.push('start'),
-    progressCallback: (percent) => heard.push(percent),
-    completionCallback: (path) => heard.push(path),
-    errorCallback: (error) => heard.push(error.name),
+    startCallback: () => calls.push('start'),
+    progressCallback: (percent) => calls.push(percent),
+    completionCallback: (path) => calls.push(path),
+    errorCallback: (error) => calls.push(error.name),
   })
   return {
     ...download,
-    heard,
-    hears: (last: unknown) => vi.waitFor(() => expect(heard.at(-1)).toEqual(last)),
+    calls,
+    waitForCall: (last: unknown) => vi.waitFor(() => expect(calls.at(-1)).toEqual(last)),
   }
 }
 
 const half: RequestListener = (_, response) => response.writeHead(200, { 'content-length': 8 }).write('half')
 
 test('a download tells how it goes and where it is', async () => {
-  const { heard, hears } = await start((_, response) =>
+  const { calls, waitForCall } = await start((_, response) =>
     response.writeHead(200, { 'content-length': 4 }).end('file'),
   )
-  await hears(join(place.sources, 'package'))
-  expect(heard).toEqual(['start', 100, join(place.sources, 'package')])
+  await waitForCall(join(place.sources, 'package'))
+  expect(calls).toEqual(['start', 100, join(place.sources, 'package')])
   expect(readFileSync(join(place.sources, 'package'), 'utf8')).toBe('file')
 })
 
 test('a cancelled download leaves no file and says no more', async () => {
-  const { cancel, heard, hears } = await start(half)
-  await hears(50)
+  const { cancel, calls, waitForCall } = await start(half)
+  await waitForCall(50)
   await cancel()
   expect(readdirSync(place.sources)).toEqual([])
-  expect(heard).toEqual(['start', 50])
+  expect(calls).toEqual(['start', 50])
 })
 
 test('its owner’s abort is told while the file arrives, and not before', async () => {
   const controller = new AbortController()
-  const { hears } = await start(half, controller)
-  await hears(50)
+  const { waitForCall } = await start(half, controller)
+  await waitForCall(50)
   controller.abort()
-  await hears('AbortError')
+  await waitForCall('AbortError')
 
   const early = new AbortController()
-  const { heard } = await start(() => early.abort(), early)
+  const { calls } = await start(() => early.abort(), early)
   await pause(50)
-  expect(heard).toEqual([])
+  expect(calls).toEqual([])
 })

@@ -1,4 +1,4 @@
-// One download that tells its progress through callbacks, as the installation of plugins wants it.
+// Downloads a file and reports through callbacks, which the installation of plugins expects.
 import { rename, rm } from 'node:fs/promises'
 import type { RequestInit } from 'node-fetch'
 import { appLogger, fetchInto } from '../../host'
@@ -7,10 +7,13 @@ export interface FileDownload {
   url: string
   savePath: string
   agent?: RequestInit['agent']
-  /** Stops the download too, but leaves the files and the last word to its owner. */
+  /**
+   * Also stops the download. Unlike `cancel`, it leaves the partial file, and `errorCallback` is called if the file had
+   * begun to arrive.
+   */
   abortController?: AbortController
   startCallback?(): void
-  /** Percent, not rounded; -1 when the server doesn't say the length. */
+  /** In percent, not rounded; -1 when the server doesn't state the length. */
   progressCallback?(percent: number): void
   completionCallback?(path: string): void
   errorCallback?(error: Error): void

@@ -1,20 +1,20 @@
-// Pages and stored records name folders to delete. A wrong one must not take the user's home along.
+// The window and stored records name folders to delete. A wrong name must not delete the user's home folder.
 import { lstat, readdir, realpath, rm, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join } from 'node:path'
 import { getAppPaths, isStrictlyInside, pathExists, userDataFolder } from '../../host'
 
-/** Deletes a file, or a folder with everything in it. A missing one is fine. */
+/** Deletes a file, or a folder with everything in it. Does nothing when it is missing. */
 export async function eraseFolder(path: string, libraries: string[]): Promise<void> {
   if (!(await pathExists(path))) return
-  await refuseToErase(path, libraries)
+  await requireErasable(path, libraries)
   await rm(path, { recursive: true, force: true, maxRetries: 3 })
 }
 
-/** Deletes a library folder, but for other libraries that lie in it. */
+/** Deletes a library folder, except for other libraries that lie in it. */
 export async function eraseLibrary(path: string, otherLibraries: string[]): Promise<void> {
   if (!(await pathExists(path))) return
-  await refuseToErase(path, [])
+  await requireErasable(path, [])
   await removeExcept(await realpath(path), await Promise.all(otherLibraries.map(realPlace)))
 }
 
@@ -25,14 +25,14 @@ async function removeExcept(path: string, kept: string[]): Promise<void> {
   for (const name of await readdir(path)) await removeExcept(join(path, name), inner)
 }
 
-/** Fails for a folder that is vital to the user or to us, or has such a folder in it. */
-export async function refuseToErase(path: string, libraries: string[]): Promise<void> {
+/** Throws for a folder that the user or Sivu depends on, and for one that contains such a folder. */
+export async function requireErasable(path: string, libraries: string[]): Promise<void> {
   const vital = [homedir(), userDataFolder(), getAppPaths().sivuData.path, ...libraries]
   const isRefused = !isAbsolute(path) || dirname(path) === path || (await holdsAny(path, vital))
   if (isRefused) throw new Error(`Refused to touch "${path}"`)
 }
 
-/** Compares the folders themselves: on some disks, and through links, one folder has many names. */
+/** Compares the folders by their inodes, because links and some disks give one folder many names. */
 async function holdsAny(path: string, folders: string[]): Promise<boolean> {
   const { dev, ino } = await lstat(path, { bigint: true })
   for (const folder of folders) {

@@ -1,4 +1,5 @@
-// Plain work on files. Paths are those of records, in the current or the named library, where nothing else is said.
+// Requests that read, write and delete single files. Unless a request says otherwise, paths are those of records in the
+// current or the given library.
 import { readFile, rm } from 'node:fs/promises'
 import type { DocumentPlace } from '../../../bridge/records'
 import { appLogger, ensureFolder, type Handlers, pathExists, replaceFile, settled } from '../../host'
@@ -50,7 +51,7 @@ export const fileRequests = {
   },
   'read-file-documents': (documents) => Promise.all(documents.map(readText)),
 
-  'file.deleteFile': (path) => rm(requireAbsolute(path), { force: true }), // fails for a folder
+  'file.deleteFile': (path) => rm(requireAbsolute(path), { force: true }), // Throws for a folder.
   'file.deleteFolder': async (path) => {
     const libraries = (await readWorkspaces()).map((workspace) => workspace.path)
     await eraseFolder(requireAbsolute(path), libraries)

@@ -9,11 +9,12 @@ export type Call = { [Name in CallName]: [Name, ...Parameters<(typeof fs)[Name]>
 const thread = new Thread(hostProgramPath('file-thread'))
 
 /**
- * Makes the calls in their order, up to the first that fails, and returns what the last one gives. For small work in
- * great numbers: `node:fs/promises` wakes another thread for each step of each call, which takes longer than the step.
+ * Makes the calls in their order, up to the first that throws, and returns the result of the last one. This suits large
+ * numbers of small operations: `node:fs/promises` wakes another thread for each step of each call, which takes longer
+ * than the step.
  */
 export const callInThread = (...calls: Call[]): Promise<unknown> => thread.ask({ calls })
 
-/** Copies between threads lose their methods. */
+/** An object loses its methods on the way between threads, so the result gets those of `Stats` again. */
 export const statInThread = async (path: string): Promise<Stats> =>
   Object.setPrototypeOf(await callInThread(['statSync', path]), Stats.prototype)

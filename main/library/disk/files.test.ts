@@ -24,13 +24,18 @@ test('a record is found in its own library, else in the current one', () => {
   const [one, two] = [join(place.root, 'One.library'), join(place.root, 'Two.library')]
   writeWorkspaces({ one, two })
   expect(resolveWorkspaceFilePath('/pdf/a/a.pdf')).toEqual({
-    ...{ path: join(one, 'pdf/a/a.pdf'), dirPath: join(one, 'pdf/a'), dataDest: one },
+    path: join(one, 'pdf/a/a.pdf'),
+    dirPath: join(one, 'pdf/a'),
+    dataDest: one,
   })
   expect(resolveWorkspaceFilePath('/a.pdf', 'two').path).toBe(join(two, 'a.pdf'))
   expect(resolveWorkspaceFilePath('/a.pdf', 'never listed').path).toBe(join(one, 'a.pdf'))
 })
 
-/** What is on disk and listed, what is removed, and what is gone then. */
+/**
+ * Each case has the files on disk, the listed paths, the document that is removed, and the paths that are gone
+ * afterwards.
+ */
 test.each([
   ['its own folder', ['pdf/a/a.pdf', 'pdf/a/cover.png'], [], '/pdf/a/a.pdf', ['pdf/a']],
   ['the folder of a download', ['.pdf/a/a.pdf', '.pdf/b/b.pdf'], [], '/.pdf/a/a.pdf', ['.pdf/a']],
@@ -83,5 +88,5 @@ test('documents in the root have side files of their own, and still read those t
   writeFileSync(sideFile('/a.pdf', 'translates.json'), '["mine"]')
   expect(await readSideFile('/a.pdf', 'translates.json')).toEqual(['mine'])
   expect(await readSideFile('/b.pdf', 'translates.json')).toEqual(['stored'])
-  expect(await readSideFile('/a.pdf', 'conversations.json')).toBeNull() // those are the library's own
+  expect(await readSideFile('/a.pdf', 'conversations.json')).toBeNull() // This file is the library's own list.
 })

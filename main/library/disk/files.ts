@@ -1,5 +1,5 @@
-// Where the documents of a library lie, which class they belong to, and the index that lists them. Paths come from
-// records that were synced, imported or sent by a page: none of them leads out of its library.
+// Finds the documents of a library, their classes and the index that lists them. Paths come from records that were
+// synced, imported or sent by the window, so none of them may lead out of its library.
 import { existsSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
@@ -21,7 +21,7 @@ import { usableRecords } from './usable-records'
 
 export { ensureFolderIn } from './library-presence'
 
-/** The library folder of a workspace; of the current one without an id, or for an id that is not listed. */
+/** Returns the library folder of a workspace, or of the current one when the id is missing or not listed. */
 export const getLibraryPath = getWorkspaceLibraryPath
 
 export const mediaExtensions = [
@@ -58,14 +58,14 @@ export interface WorkspaceFilePath {
   dirPath: string
 }
 
-/** Fails for a path that is empty or leads out of the library. */
+/** Throws for a path that is empty or leads out of the library. */
 export function resolveWorkspaceFilePath(relativePath: string, workspaceId?: string): WorkspaceFilePath {
   const place = findWorkspaceFilePath(relativePath, workspaceId)
   if (!place) throw new Error(`"${relativePath}" is no path inside the library`)
   return place
 }
 
-/** For readers, to whom such a path names a file that is missing. */
+/** Like `resolveWorkspaceFilePath`, but returns undefined for such a path, which readers treat as a missing file. */
 export function findWorkspaceFilePath(
   relativePath: string,
   workspaceId?: string,
@@ -75,14 +75,17 @@ export function findWorkspaceFilePath(
   return path ? { path, dataDest, dirPath: dirname(path) } : undefined
 }
 
-/** An absolute path that exists stays as it is, any other is looked for in the library. Empty: there is none. */
+/**
+ * Returns an absolute path that exists as it is, and resolves any other in the library. Returns "" for an empty path
+ * and for one that leads out of the library.
+ */
 export function resolveInputPath(text: string, workspaceId?: string): string {
   const path = text.trim()
   if (!path || (isAbsolute(path) && existsSync(path))) return path
   return findWorkspaceFilePath(path, workspaceId)?.path ?? ''
 }
 
-/** For the few requests that name places outside every library. */
+/** Returns the path. Only the few requests that may name places outside every library use this check. */
 export function requireAbsolute(path: string): string {
   if (typeof path !== 'string' || !isAbsolute(path)) throw new Error(`"${path}" is no absolute path`)
   return path
@@ -98,11 +101,11 @@ const indexPath = (library: string) => join(library, INDEX)
 
 export type FileIndex = readonly LibraryFileRecord[]
 
-/** Shared with other readers: never change it. Throws when the library is missing. */
+/** The list is shared with other readers, so it must not be changed. Throws when the library is missing. */
 export const readLibraryFileIndex = async (workspaceId?: string): Promise<FileIndex> =>
   readFileIndexIn(getLibraryPath(workspaceId))
 
-/** The same for a library that is known by its folder. */
+/** Like `readLibraryFileIndex`, for a library that is given by its folder. */
 export async function readFileIndexIn(library: string): Promise<FileIndex> {
   const path = indexPath(library)
   return usableIndex(path, await readInLibrary(library, () => readCachedJson<unknown>(path, null, ID_FIELD)))
@@ -114,7 +117,7 @@ export async function writeLibraryFileIndex(records: FileIndex, library = getLib
   noteListed(library, records)
 }
 
-/** Reads, changes and writes in one step. The change returns a new list and leaves the one it is given alone. */
+/** Reads, changes and writes in one step. `change` must return a new list and leave the given one as it is. */
 export async function updateLibraryFileIndex(
   library: string,
   change: (records: FileIndex) => FileIndex,
@@ -157,14 +160,14 @@ export function sideFile(recordPath: string, name: string, workspaceId?: string)
   return sideFileIn(dataDest, path, name)
 }
 
-/** The same for a document that is known by its absolute path. */
+/** Like `sideFile`, for a document that is given by its absolute path. */
 export function sideFileIn(library: string, document: string, name: string): string {
   const folder = dirname(document)
   const plain = entryOf(folder, name)
   return folder === library ? entryOf(folder, `${basename(document)}.${name}`) : plain
 }
 
-/** Beside an audio file that was made of a text: that text. */
+/** This file lies beside an audio file that was generated from a text, and holds the text. */
 export const SPOKEN_TEXT_FILE = 'original.txt'
 
 export const sideFileNames: readonly string[] = [
@@ -179,7 +182,7 @@ export const sideFileNames: readonly string[] = [
   ...['png', 'jpg', 'jpeg', 'gif', 'webp', 'avif'].map((extension) => `cover.${extension}`),
 ]
 
-/** Beside a recording: what belongs to the cues of its transcript. */
+/** The side files of a recording that belong to the cues of its transcript, without their extension. */
 export const CUE_PARTS: readonly string[] = [
   ...['transcriptInfo.raw', 'transcriptInfo.original'],
   ...['translates', 'translates.original', 'mediaSubtitleArticleTranslates'],
@@ -194,7 +197,8 @@ export async function readSideFile<T>(
   const place = findWorkspaceFilePath(recordPath, workspaceId)
   if (!place) return null
   const own = sideFile(recordPath, name, workspaceId)
-  const shared = join(place.dirPath, name) // where older versions kept it for documents in the root
+  // Older versions kept the side files of documents in the root here.
+  const shared = join(place.dirPath, name)
   const content = await readInLibrary(place.dataDest, async () => {
     const stored = await readJson<T | null>(own, null)
     const mayBeShared = stored === null && own !== shared && !isLibraryList(name)

@@ -25,12 +25,12 @@ async function readFont(fileName: string): Promise<string> {
 }
 
 export interface CopyOptions {
-  /** Each percent once. */
+  /** Called once for each whole percent. */
   onProgress?(percent: number): void
   signal?: AbortSignal
 }
 
-/** The copy takes its place when it is whole. Unless told otherwise, a target that exists stays as it is. */
+/** The copy gets its name only when it is complete. Without `overwrite`, a target that exists stays as it is. */
 export async function copyFileWithProgress(
   source: string,
   target: string,
@@ -40,7 +40,7 @@ export async function copyFileWithProgress(
   await placeFile(target, (beside) => copyInto(source, beside, options))
 }
 
-/** Leaves what it has copied when it fails. */
+/** When the copying fails, the incomplete copy stays. */
 export async function copyInto(source: string, target: string, options: CopyOptions = {}): Promise<void> {
   if (!options.onProgress && !options.signal) return copyFile(source, target, constants.COPYFILE_FICLONE)
   if (await shareContent(source, target)) return
@@ -53,7 +53,7 @@ export async function copyInto(source: string, target: string, options: CopyOpti
   }
 }
 
-/** Some disks can give both files the same blocks, at once. False for the others. */
+/** Some file systems let both files share their blocks, which takes no time. Returns false on the others. */
 const shareContent = (source: string, target: string): Promise<boolean> =>
   copyFile(source, target, constants.COPYFILE_FICLONE_FORCE).then(
     () => true,
@@ -62,7 +62,7 @@ const shareContent = (source: string, target: string): Promise<boolean> =>
 
 const CHUNK_BYTES = 1024 * 1024
 
-/** Fills the same memory again and again, which takes half the time of a stream. */
+/** Reuses one buffer, which takes half the time of a stream. */
 async function copyInChunks(from: FileHandle, to: FileHandle, { onProgress, signal }: CopyOptions) {
   const chunk = Buffer.allocUnsafe(CHUNK_BYTES)
   const report = wholePercents((percent) => onProgress?.(percent))
@@ -84,10 +84,10 @@ export async function sha256File(path: string): Promise<string> {
 
 const FORBIDDEN_IN_NAMES = /[<>:"/\\|?*]/g
 
-/** "" when nothing is left. */
+/** Returns "" when nothing of the name is left. */
 export const cleanFileName = (name: string): string => name.replace(FORBIDDEN_IN_NAMES, '-').trim()
 
-/** Cut to `maxLength` characters, keeping the extension. */
+/** Returns a name that every system allows, cut to `maxLength` characters with its extension kept. */
 export function sanitizeFileName(name: string, maxLength = 100): string {
   const safe = name
     .replace(FORBIDDEN_IN_NAMES, '-')

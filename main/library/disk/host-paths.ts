@@ -1,4 +1,5 @@
-// Small operations on names, paths and whole folders.
+// Small operations on names, paths and whole folders. They are part of the host's public interface; except for
+// `listFilesByExtension`, only tests call them so far.
 import { cpSync, existsSync, mkdirSync, rmSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { extname, join, parse, sep } from 'node:path'
@@ -18,7 +19,7 @@ export async function assertPathExists(path: string, label: string): Promise<voi
   if (!(await pathExists(path))) throw new Error(`${label} does not exist: ${path}`)
 }
 
-/** The extension comes with its dot, and letter case counts. */
+/** `extension` includes the dot, and its letter case counts. */
 export const listFilesByExtension = async (folder: string, extension: string): Promise<string[]> =>
   (await readdir(folder)).filter((name) => extname(name) === extension)
 

@@ -1,5 +1,5 @@
-// A missing library is not an empty one. Whoever took it for empty would store an empty list over the real one when the
-// drive comes back.
+// Tells a missing library from an empty one. If a library on an unplugged drive were taken for empty, an empty list
+// would replace the real one when the drive comes back.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
@@ -10,7 +10,7 @@ export async function requireLibraryFolder(library: string): Promise<void> {
   if (!(await isLibraryThere(library))) throw new CodedError('libraryMissing', { path: library })
 }
 
-/** False also for the empty folder that is left where a drive was mounted. */
+/** Returns false also for the empty folder that is left where a drive was mounted. */
 export async function isLibraryThere(library: string): Promise<boolean> {
   if (!(await pathExists(library))) return false
   if (!isUsedLibrary(library)) return true
@@ -18,19 +18,22 @@ export async function isLibraryThere(library: string): Promise<boolean> {
   return false
 }
 
-/** The same at once, for the start. */
+/** The synchronous form of `isLibraryThere`, for the start. */
 export const isLibraryThereSync = (library: string): boolean =>
   existsSync(library) && (!isUsedLibrary(library) || listsOf(library).some((list) => existsSync(list)))
 
 const listsOf = (library: string) => Object.keys(libraryLists).map((name) => join(library, name))
 
-/** Makes a folder with those around it, but never the library: that may lie on a drive that is unplugged. */
+/** Creates a folder and its parents, but never the library itself, which may lie on an unplugged drive. */
 export async function ensureFolderIn(library: string, folder: string): Promise<void> {
   await requireLibraryFolder(library)
   await ensureFolder(folder)
 }
 
-/** For reads that take a missing file for an empty one. The drive may go or come during the read, hence two checks. */
+/**
+ * Runs a read that treats a missing file as an empty one. The drive may be unplugged or plugged in during the read, so
+ * the library is checked before and after it.
+ */
 export async function readInLibrary<T>(library: string, read: () => Promise<T>): Promise<T> {
   await requireLibraryFolder(library)
   const content = await read()
@@ -38,7 +41,10 @@ export async function readInLibrary<T>(library: string, read: () => Promise<T>):
   return content
 }
 
-/** Says so when a write fails because the library is missing, instead of naming a temporary file. */
+/**
+ * When a write fails because the library is missing, throws an error that says so instead of one about a temporary
+ * file.
+ */
 export async function writtenInLibrary<T>(library: string, writing: Promise<T>): Promise<T> {
   try {
     return await writing

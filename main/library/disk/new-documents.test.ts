@@ -7,7 +7,7 @@ import { importRequests } from '../import/import'
 import { ask } from '../testing/ask'
 import { temporaryLibrary } from '../testing/fixtures'
 
-/** What was forced to disk, in order. */
+/** The paths that were flushed to disk, in order. "sync" stands for the whole file system. */
 const flushed = vi.hoisted((): string[] => [])
 
 vi.mock('node:fs/promises', async (original) => {
@@ -34,7 +34,7 @@ const place = temporaryLibrary()
 const { 'file.saveFile': saveFile } = importRequests({} as GroupContext)
 beforeEach(() => void flushed.splice(0))
 
-/** Returns what was forced to disk before the list. */
+/** Returns the paths that were flushed to disk before the list was. */
 async function importAndList(count: number): Promise<string[]> {
   const source = join(place.sources, 'a.txt')
   writeFileSync(source, 'text')

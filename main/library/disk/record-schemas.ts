@@ -1,15 +1,15 @@
-// What the window relies on in stored records. Other versions, packages and servers write these lists too, so fields that
-// are not named here stay as they are.
+// Describes the fields of stored records on which the window relies. Other versions, packages and servers write these
+// lists too, so fields that are not named here stay as they are.
 import { z } from 'zod'
 
 export interface RecordSchema {
-  /** Accepts a record that can be used as it is. Most can, and are then not copied. */
+  /** Accepts a record that can be used as it is. Most records pass this check, which copies nothing. */
   sound: z.ZodType
-  /** Replaces the fields that cannot be used; fails for a record of which nothing can be made. */
+  /** Replaces the fields that can't be used, and rejects a record that can't be repaired. */
   repaired: z.ZodType
 }
 
-/** The same shapes are built twice, from parts that either refuse a wrong field or replace it. */
+/** Each schema is built twice, from parts that either reject a wrong field or replace it. */
 interface Parts {
   record(shape: z.ZodRawShape): z.ZodType
   /** A field that every record has. */
@@ -110,12 +110,12 @@ function buildSchemas({ record, required, optional, list }: Parts) {
     contexts: optional(list(record(optionals(text, 'name', 'fileName', 'path')))),
   })
 
-  // The position may be anything: the reader shows those in its list whose position it can't use, and keeps them.
+  // The position is not checked: the reader lists annotations whose position it can't use, and keeps them.
   const pdfAnnotation = record({
     id: text.min(1),
     type: text,
     tags: required(list(text), []),
-    // A number for the annotations of other programs.
+    // Annotations of other programs have a number here.
     sortIndex: required(z.union([text, number]), ''),
     color: required(text, ANNOTATION_FALLBACK_COLOR),
     ...optionals(text, 'text', 'comment', 'authorName', 'pageLabel', 'image', 'dateCreated', 'dateModified'),
@@ -157,10 +157,13 @@ const listSchemas = new Map([
   ['summaryData.json', schemaOf('pair')],
 ])
 
-/** Of a list in a library's root, by its file name. */
+/** Returns the schema of a list in a library's root, by its file name. */
 export const listSchema = (name: string): RecordSchema | undefined => listSchemas.get(name)
 
-/** Of a list beside a document. The annotations of other kinds of documents have other positions. */
+/**
+ * Returns the schema of a list beside a document. Annotations of other documents than PDFs have another form and are
+ * not checked.
+ */
 export function sideFileSchema(documentPath: string, name: string): RecordSchema | undefined {
   if (name === 'conversations.json') return schemaOf('conversation')
   if (name === 'annotations.json' && /\.pdf$/i.test(documentPath)) return schemaOf('pdfAnnotation')

@@ -1,5 +1,5 @@
-// Deleting a document for good. Records come from synced and imported lists, and documents may share a folder: only what
-// is this document's own goes.
+// Deletes documents for good. Records come from synced and imported lists, and documents may share a folder, so only
+// files that belong to this document alone are deleted.
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, relative, sep } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -30,18 +30,24 @@ export async function removeDocument(record: DocumentPlace): Promise<void> {
     await removeInside(dataDest, folder)
     return
   }
-  await rm(path, { force: true }) // fails for a folder
+  await rm(path, { force: true }) // Throws for a folder.
   if (dirPath === dataDest) await removeRootSideFiles(dataDest, document, listed)
   else if (!listed.has(placeKey(folder))) await removeOwnSideFiles(dirPath, document)
 }
 
-/** For a document's folder that a list may never have named. Throws when the library is missing or its list damaged. */
+/**
+ * Removes the folder of a document, unless a listed document lies in it. Throws when the library is missing or its list
+ * damaged.
+ */
 export async function removeUnlistedFolder(library: string, folder: string): Promise<void> {
   const listed = await listedPlaces(await readFileIndexIn(library))
   if (!listed.has(placeKey(folder))) await removeInside(library, folder)
 }
 
-/** The agent lists files in any folder. Its other files stay, and so do side files that describe another document. */
+/**
+ * The agent adds files from any folder of the library to its list. The other files there stay, and so do side files
+ * that describe another document.
+ */
 async function removeOwnSideFiles(folder: string, document: string) {
   const metadata = await loadUnlessDamaged<Partial<DocumentPlace> | null>(join(folder, 'metadata.json'), null)
   if (placeKey(textOf(metadata?.path)) !== placeKey(document)) return
@@ -56,21 +62,21 @@ async function removePictures(library: string, fileId: string, index: FileIndex)
   if (!index.some((listed) => listed.fileId === fileId)) await removeInside(library, pictures)
 }
 
-/** Otherwise the next document of that name would inherit them. */
+/** If these side files stayed, the next document of that name would get them. */
 async function removeRootSideFiles(library: string, document: string, listed: Set<string>) {
   for (const name of sideFileNames.map((ending) => `${document}.${ending}`)) {
     if (!listed.has(placeKey(name))) await rm(join(library, name), { force: true })
   }
 }
 
-/** Folders of the library's root that are not a plugin's to make or to remove. */
+/** Returns whether a folder in the library's root belongs to the library, so that no plugin may create or remove it. */
 export async function isLibraryFolder(name: string, workspaceId?: string): Promise<boolean> {
   if ([...documentFolders, 'note', 'wiki-data', 'temporary-folder'].includes(name)) return true
   const listed = await listedPlaces(await readLibraryFileIndex(workspaceId))
   return listed.has(placeKey(name))
 }
 
-/** Whether an import made this folder for this one document: `<class>/<id>/<id>.<ext>`, or a saved link. */
+/** Returns whether an import made this folder for this one document: `<class>/<id>/<id>.<ext>`, or a saved link. */
 export function isDocumentFolder(folder: string, document: string): boolean {
   const [kind = '', id, ...deeper] = folder.split(sep)
   if (!id || deeper.length > 0) return false
@@ -88,7 +94,7 @@ function listedPlaces(index: FileIndex): Promise<Set<string>> {
   return places
 }
 
-const PATHS_AT_ONCE = 1000 // a few milliseconds of work
+const PATHS_AT_ONCE = 1000 // A few milliseconds of work.
 
 async function findPlaces(index: FileIndex): Promise<Set<string>> {
   const places = new Set<string>()
@@ -101,5 +107,5 @@ async function findPlaces(index: FileIndex): Promise<Set<string>> {
   return places
 }
 
-/** One spelling for all that name the same file, also where the disk ignores letter case. */
+/** Returns the same key for all spellings of a path, as some disks ignore letter case. */
 export const placeKey = (path: string) => join('/', path).replaceAll('\\', '/').slice(1).toLowerCase()

@@ -1,4 +1,4 @@
-// Versions that a sync or a restore replaces stay for a while in `.replaced/<time>/`, under their relative paths.
+// Keeps the versions that a sync or a restore replaces for a while in `.replaced/<time>/`, under their relative paths.
 // That folder is never synced, backed up or exported.
 import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -9,7 +9,7 @@ export const REPLACED_FOLDER = '.replaced'
 
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000
 
-/** What one sync or restore replaces below `root`, which is a library or the user-data folder. */
+/** Keeps the files that one sync or restore replaces below `root`, which is a library or the user-data folder. */
 export class ReplacedFiles {
   constructor(
     private readonly root: string,
@@ -33,7 +33,7 @@ export class ReplacedFiles {
   }
 }
 
-/** Removes what was replaced more than 30 days ago. Never throws: nothing depends on it. */
+/** Removes files that were replaced more than 30 days ago. Never throws, because nothing depends on it. */
 export async function removeExpiredReplaced(root: string): Promise<void> {
   const folder = join(root, REPLACED_FOLDER)
   try {
@@ -48,7 +48,7 @@ export async function removeExpiredReplaced(root: string): Promise<void> {
 /** Windows allows no colon in a name. */
 const toFolderName = (time: number) => new Date(time).toISOString().replaceAll(':', '-')
 
-/** NaN for a name that is not ours. */
+/** Returns NaN for a folder that `toFolderName` has not named. */
 function timeOfFolder(name: string): number {
   const [, day, hours, minutes, seconds] = /^([\d-]{10})T(\d\d)-(\d\d)-([\d.]{6})Z$/.exec(name) ?? []
   return day ? Date.parse(`${day}T${hours}:${minutes}:${seconds}Z`) : Number.NaN

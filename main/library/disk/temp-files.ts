@@ -1,4 +1,4 @@
-// The temp folder: bytes that a page has made and needs as a file for a while.
+// The temp folder holds data that the window has made and needs as a file for a while.
 import { rm } from 'node:fs/promises'
 import type { VoiceAsset } from '../../../bridge/records'
 import { ensureFolder, getAppPaths, type Handlers, inside, replaceFile } from '../../host'
@@ -17,7 +17,7 @@ export async function ensureTempFolder(): Promise<string> {
   return path
 }
 
-/** Replaces a file of that name. `fallback` stands in when the name is missing or nothing of it can stay. */
+/** Replaces an existing file of that name. `fallback` is used when the name is missing or has no allowed character. */
 export async function saveBytes(
   folder: string,
   data: unknown,
@@ -32,7 +32,7 @@ export async function saveBytes(
   return { path, fileName }
 }
 
-/** Pages send bytes in each of these forms. */
+/** The window sends bytes in each of these forms. */
 function toBytes(data: unknown): Uint8Array {
   if (data instanceof Uint8Array) return data
   if (data instanceof ArrayBuffer) return new Uint8Array(data)

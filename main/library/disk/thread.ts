@@ -11,7 +11,7 @@ interface PendingRequest {
   reject(error: Error): void
 }
 
-const IDLE_MS = 30_000 // An idle thread holds memory that the host at rest should not.
+const IDLE_MS = 30_000 // An idle thread only takes up memory.
 
 /** A worker thread that starts with the first request and ends when no more come. */
 export class Thread {
@@ -26,7 +26,7 @@ export class Thread {
   prepare() {
     if (this.#pending.size) return
     this.#worker ??= this.#start()
-    this.#rest()
+    this.#scheduleStop()
   }
 
   ask<T>(request: object): Promise<T> {
@@ -61,18 +61,18 @@ export class Thread {
   #receive({ id, result, error }: Reply) {
     const request = this.#pending.get(id)
     this.#pending.delete(id)
-    // Node.js hands over answers as long as there are more. If the next questions were asked from here, quick answers
-    // to them would keep it busy with that, and everything else would have to wait.
+    // Node.js delivers messages in one go as long as more arrive. If callers sent their next requests from this event,
+    // quick replies to them would keep it busy, and everything else in the process would have to wait.
     setImmediate(() => {
       if (error) request?.reject(Object.assign(new Error(error.message), error))
       else request?.resolve(result)
     })
-    if (!this.#pending.size) this.#rest()
+    if (!this.#pending.size) this.#scheduleStop()
   }
 
-  #rest() {
+  #scheduleStop() {
     clearTimeout(this.#idleTimer)
-    this.#worker?.unref() // A process that has nothing else to do may end.
+    this.#worker?.unref() // An idle worker must not keep the process alive.
     this.#idleTimer = setTimeout(() => this.terminate(), IDLE_MS).unref()
   }
 }

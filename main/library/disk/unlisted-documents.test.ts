@@ -15,12 +15,12 @@ test('a document that was never listed is removed at the next start', async () =
   const listed = { fileId: 'listed', path: '/pdf/listed/listed.pdf' } as LibraryFileRecord
   await updateLibraryFileIndex(place.library, () => [listed])
 
-  // Killed before it saw that the folder was there, which may be in the trash.
+  // The host was killed before it noticed that this folder existed already. It may belong to a document in the trash.
   const note = { library: place.library, kind: 'pdf', id: 'old', time: Date.now() + 60_000 }
   mkdirSync(join(place.library, 'pdf/old'))
   appendFileSync(resolveUserDataPath('unlisted-documents.jsonl'), JSON.stringify(note))
 
-  vi.resetModules() // the next start knows only what is on disk
+  vi.resetModules() // The next start knows only what is on disk.
   const { removeUnlistedDocuments } = await import('./unlisted-documents')
   await removeUnlistedDocuments(removeUnlistedFolder)
   expect(readdirSync(join(place.library, 'pdf'))).toEqual(['listed', 'old'])

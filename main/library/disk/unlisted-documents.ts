@@ -1,16 +1,17 @@
-// A document lies in the library before a list names it. After a quit or a crash in between no list would ever show it,
-// and a sync would still upload it. So such documents are noted on disk, and the next start removes them.
+// A new document lies in the library before a list names it. If the host ends in between, no list would ever show the
+// document, but a sync would still upload it. So new documents are noted on disk, and the next start removes those that
+// no list names.
 import { appendFileSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import { appLogger, resolveUserDataPath } from '../../host'
 
-/** Its folder is `<library>/<kind>/<id>`. */
+/** The document's folder is `<library>/<kind>/<id>`. */
 interface NewDocument {
   library: string
   kind: string
   id: string
-  /** When it was noted. An older folder of that name is another document's, which may be in the trash. */
+  /** The time of the note. An older folder of that name belongs to another document, which may be in the trash. */
   time: number
 }
 
@@ -20,10 +21,10 @@ let unlisted: NewDocument[] = []
 
 const notesPath = () => resolveUserDataPath('unlisted-documents.jsonl')
 
-/** One document a line, so that a line which a crash has cut short spoils no other. */
+/** Each document has its own line, so that a line that was cut short by a crash doesn't damage the others. */
 const toLine = (document: NewDocument) => `${JSON.stringify(document)}\n`
 
-/** Call it before the folder is made. Returns a function that takes the note back. */
+/** Must be called before the folder is created. Returns a function that removes the note. */
 export function noteUnlisted(library: string, kind: string, id: string): () => void {
   const document = { library, kind, id, time: Date.now() }
   unlisted.push(document)
@@ -31,14 +32,14 @@ export function noteUnlisted(library: string, kind: string, id: string): () => v
   return () => keepNoted((other) => other !== document)
 }
 
-/** Call it when the library's list of documents is stored. */
+/** Must be called after the library's list of documents is stored. */
 export function noteListed(library: string, documents: readonly LibraryFileRecord[]) {
   if (!unlisted.some((document) => document.library === library)) return
   const ids = new Set(documents.map(({ fileId }) => fileId))
   keepNoted((document) => document.library !== library || !ids.has(document.id))
 }
 
-/** At the start. What lies on a drive that is away stays noted. */
+/** Removes the documents that the last run of the host left unlisted. Those on an unplugged drive stay noted. */
 export async function removeUnlistedDocuments(
   removeFolder: (library: string, folder: string) => Promise<void>,
 ): Promise<void> {
@@ -66,7 +67,7 @@ function keepNoted(isKept: (document: NewDocument) => boolean) {
   writeNotes(() => writeFileSync(notesPath(), kept.map(toLine).join('')))
 }
 
-/** A document is not refused because it can't be noted. */
+/** Only logs a failure, because the document can be stored without the note. */
 function writeNotes(write: () => void) {
   try {
     write()
@@ -83,7 +84,7 @@ function readNotes(): NewDocument[] {
       try {
         return [JSON.parse(line) as NewDocument]
       } catch {
-        return [] // cut short
+        return [] // The line was cut short by a crash.
       }
     })
 }

@@ -33,7 +33,7 @@ function store(name: string, content: unknown) {
   return keptAside
 }
 
-/** A sound record, a damaged one, and what can be made of that. */
+/** Each case has a sound record, a damaged one, and the records that remain of the damaged one. */
 test.each<[keyof typeof readers, unknown, unknown, unknown[]]>([
   ['file.json', document, { ...document, name: { a: 1 } }, [{ ...document, name: '' }]],
   ['file.json', document, { ...document, coverUrl: 5, tags: ['t', {}] }, [{ ...document, tags: ['t'] }]],

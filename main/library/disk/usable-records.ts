@@ -1,5 +1,5 @@
-// One damaged record must not cost the others. It is repaired or left out, and its original is kept in a file beside the
-// list, because the next write of the list takes it away.
+// One damaged record must not make a whole list unusable. It is repaired or left out, and its original is kept in a
+// file beside the list, because the next write of the list drops it.
 import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -12,8 +12,8 @@ import type { RecordSchema } from './record-schemas'
 const RECORDS_AT_ONCE = 1000 // A few milliseconds of work.
 
 /**
- * The records of `content` that can be used, for the list at `path`. Content without a schema passes as it is.
- * Throws for content that is no list.
+ * Returns the records of `content` that can be used; `path` is the list's file. Without a schema, all of them are
+ * returned. Throws for content that is no list.
  */
 export async function usableRecords<T>(
   path: string,
@@ -45,7 +45,7 @@ const events = new Emitter<{ keptAside: DamagedRecords }>()
 export const onRecordsKeptAside = (listener: (records: DamagedRecords) => void) =>
   events.on('keptAside', listener)
 
-/** Whether the repair has only filled in fields that had no value. */
+/** Returns whether the repair has only filled in fields that had no value. */
 function isPreserved(original: unknown, repaired: unknown): boolean {
   if (original === null || original === repaired) return true
   if (typeof original !== 'object' || typeof repaired !== 'object' || repaired === null) return false

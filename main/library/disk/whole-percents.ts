@@ -1,4 +1,4 @@
-/** Reports each percent once. A total of 0 is an unknown one, and counts as reached. */
+/** Returns a function that reports each whole percent once. A total of 0 means that it is unknown, and reports 100. */
 export function wholePercents(report: (percent: number) => void) {
   let last = -1
   return (done: number, total: number) => {

@@ -143,6 +143,6 @@ test.each([
   ['a ![](data:image/png;base64,iVBORw0KGgo=) b', 'a ![]([IMAGE]) b'],
   [`a ${'x'.repeat(120)} b`, 'a [BINARY_DATA] b'],
   [`a ${'x'.repeat(99)} b`, `a ${'x'.repeat(99)} b`],
-  // Wherever a long text is parted to be cleaned, it would be within one of these.
+  // Wherever this long text is divided into slices, the cut would fall into a match.
   [`${'x'.repeat(120)} `.repeat(10_000), '[BINARY_DATA] '.repeat(10_000)],
 ])('cleans %.40s', async (text, cleaned) => expect(await cleanDocumentText(text)).toBe(cleaned))

@@ -1,18 +1,21 @@
-// The window draws the cover of a DOCX file with a renderer that parses all of it first, and stands still meanwhile. So
-// it gets a copy with only the beginning of each long part.
+// The window draws the cover of a DOCX file with a renderer that first parses the whole file and blocks the window
+// meanwhile. So it gets a copy with only the beginning of each long part.
 import { buffer } from 'node:stream/consumers'
 import yazl from 'yazl'
 import { appLogger } from '../../host'
 import { closeXml } from './xml-tags'
 import { readEntry, readEntryStart, withPackage, type ZipPackage } from './zip-package'
 
-const MAX_PART_BYTES = 256 * 1024 // Some ten pages of text.
+const MAX_PART_BYTES = 256 * 1024 // About ten pages of text.
 const MAX_MARKUP_BYTES = 8 * MAX_PART_BYTES
 const MAX_MEDIA_BYTES = 32 * 1024 * 1024
 const MAX_ENTRIES = 5000
 const NEVER_DRAWN = /^(?:customXml|word\/(?:charts|diagrams|embeddings|glossary|ink))\//
 
-/** Undefined for a file that is damaged or too much even so: no cover is better than a frozen window. */
+/**
+ * Returns undefined for a file that is damaged, or whose excerpt would still be too large. It then gets no cover, which
+ * is better than a blocked window.
+ */
 export async function readDocxExcerpt(path: string): Promise<Buffer | undefined> {
   try {
     return await withPackage(path, packExcerpt)
@@ -45,5 +48,8 @@ async function packExcerpt(docx: ZipPackage): Promise<Buffer> {
   return buffer(excerpt.outputStream)
 }
 
-/** Judged by the content: the renderer parses whatever a relationship names, also under the name of a picture. */
+/**
+ * Decides by the content, because the renderer parses any part that a relationship names, even one with the name of a
+ * picture.
+ */
 const isMarkup = (bytes: Buffer) => /^\s*(?:<|$)/.test(bytes.toString('utf8', 0, 64))

@@ -1,7 +1,7 @@
-// Word's own XML turned into Markdown: headings, list items and paragraphs, which is what a model needs of it. The XML
-// is searched, not parsed: it can be very long, and all that counts lies in a few elements.
+// Converts Word's XML into Markdown with the headings, list items and paragraphs, which are enough for a model. The XML
+// is searched with patterns instead of parsed, because it can be very long and only a few elements matter.
 
-/** Empty for a document without headings. */
+/** Returns "" for a document without headings. */
 export function docxXmlToMarkdown(xml: string): string {
   const lines: string[] = []
   let hasHeading = false
@@ -40,14 +40,14 @@ export function docxRunText(paragraph: string): string {
 export const docxStyleOf = (paragraph: string): string =>
   /<w:pStyle\b[^<>]*?\sw:val="([^"]*)"/i.exec(paragraph)?.[1]?.trim() ?? ''
 
-/** The level of the styles "Heading1" to "Heading9". */
+/** Returns the level of the styles "Heading1" to "Heading9". */
 export const namedHeadingLevel = (style: string): number | undefined =>
   Number(/^heading([1-9])$/i.exec(style)?.[1]) || undefined
 
 function docxHeadingLevel(paragraph: string, style: string): number | undefined {
   const named = namedHeadingLevel(style)
   if (named) return named
-  const outline = /<w:outlineLvl\b[^<>]*?\sw:val="([0-8])"/i.exec(paragraph)?.[1] // 9 means body text
+  const outline = /<w:outlineLvl\b[^<>]*?\sw:val="([0-8])"/i.exec(paragraph)?.[1] // The level 9 means body text.
   return outline === undefined ? undefined : Number(outline) + 1
 }
 
@@ -56,7 +56,7 @@ const isDocxListParagraph = (paragraph: string, style: string) =>
 
 const ENTITIES: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
 
-/** In one pass: an "&" that comes out of one reference begins no other. */
+/** Decodes in one pass, so that an "&" from one reference doesn't begin another. */
 const decodeXml = (text: string) =>
   text.replace(
     /&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|(lt|gt|quot|apos|amp));/gi,

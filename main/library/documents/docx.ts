@@ -2,9 +2,10 @@ import { docxXmlToMarkdown } from './docx-markdown'
 import type { LoadedDocument } from './loaded-document'
 import { readEntry, withPackage } from './zip-package'
 
-/** Markdown for a document with headings, bare text for any other. */
+/** Returns Markdown for a document with headings, and plain text for any other. */
 export async function loadDocx(path: string): Promise<LoadedDocument> {
-  const markdown = await readMarkdown(path).catch(() => '') // the other reader says what is wrong with the file
+  // If the file is damaged, the second reader throws an error that says why.
+  const markdown = await readMarkdown(path).catch(() => '')
   if (markdown) return { pageContent: markdown, metadata: { source: path, format: 'docx', structured: true } }
   const { default: mammoth } = await import('mammoth')
   const { value } = await mammoth.extractRawText({ path })

@@ -1,4 +1,4 @@
-// EPUB books as packages: a zip file with a fixed beginning, or the same files unpacked in a folder.
+// Reads and writes EPUB books. A book is a zip file with a fixed beginning, or the same files unpacked in a folder.
 import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, readFile } from 'node:fs/promises'
 import { dirname, join, posix, relative, sep } from 'node:path'
@@ -16,7 +16,7 @@ import { readEntry, readEntryStart, withPackage, type ZipPackage } from './zip-p
 
 export const EPUB_TYPE = 'application/epub+zip'
 const MAX_PICTURE_BYTES = 16 * 1024 * 1024
-const MAX_CONTENTS_BYTES = 2 * 1024 * 1024 // The list of a book with ten thousand chapters.
+const MAX_CONTENTS_BYTES = 2 * 1024 * 1024 // The package document of a book with ten thousand chapters fits.
 const FIRST_PAGE_BYTES = 256 * 1024
 
 export async function isUnpackedEpubFolder(folder: string): Promise<boolean> {
@@ -32,7 +32,8 @@ export async function zipEpubFolder(folder: string, target: string): Promise<voi
   }
   const zip = new yazl.ZipFile()
   zip.on('error', (error) => (zip.outputStream as PassThrough).destroy(error))
-  zip.addBuffer(Buffer.from(EPUB_TYPE), 'mimetype', { compress: false }) // readers look for it at the very start
+  // Readers expect this entry at the very start of the file.
+  zip.addBuffer(Buffer.from(EPUB_TYPE), 'mimetype', { compress: false })
   for (const path of await listFiles(folder)) {
     const name = relative(folder, path).replaceAll(sep, '/')
     if (name !== 'mimetype') zip.addFile(path, name, { compressionLevel: 9 })
@@ -41,16 +42,18 @@ export async function zipEpubFolder(folder: string, target: string): Promise<voi
   await placeFile(target, (path) => pipeline(zip.outputStream, createWriteStream(path)))
 }
 
-/** Without links, which may lead to any file of the user's. */
+/** Returns all files below a folder. Links are left out, because they may lead to any file of the user's. */
 export async function listFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
 }
 
 const HARMLESS_BYTES = 16 * 1024 * 1024
-const MAX_PACKING_RATIO = 100 // Text packs to a tenth at best; a crafted book to a thousandth.
+const MAX_PACKING_RATIO = 100 // Text is compressed to a tenth at best, but a malicious book to a thousandth.
 
-/** Fails for a book with a link, with a name that leads out of the folder, or that would fill the disk. */
+/**
+ * Throws for a book with a link, with a name that leads out of the folder, or with contents that would fill the disk.
+ */
 export const unpackEpub = (epub: string, folder: string): Promise<void> =>
   withPackage(epub, async ({ zip, entries }) => {
     const unpackedBytes = sumBy([...entries.values()], (entry) => entry.uncompressedSize)
@@ -75,7 +78,10 @@ export interface Picture {
   bytes: Uint8Array
 }
 
-/** The picture that the book names as its cover, else one that is called so; null when there is none to be read. */
+/**
+ * Returns the picture that the book names as its cover, or else one whose name says so. Returns null when there is none
+ * or it can't be read.
+ */
 export async function readEpubCover(epub: string): Promise<Picture | null> {
   try {
     return await withPackage(epub, async (book) => {
@@ -94,8 +100,8 @@ export async function readEpubCover(epub: string): Promise<Picture | null> {
 }
 
 /**
- * Hands the XHTML of the chapters to `read`, one after the other, and returns what it makes of them. With `onError`, a
- * chapter that fails is left out; without, the whole book fails.
+ * Calls `read` with the XHTML of each chapter in turn, and returns the results. With `onError`, a chapter that fails is
+ * left out. Without it, the error is thrown.
  */
 export const readChapters = <T>(
   epub: string,
@@ -108,7 +114,7 @@ export const readChapters = <T>(
     const results: T[] = []
     for (const id of spine) {
       const name = names.get(id)
-      if (!name || !book.entries.has(name)) continue // some books name chapters that they don't hold
+      if (!name || !book.entries.has(name)) continue // Some books name chapters that they don't contain.
       try {
         results.push(read((await readEntry(book, name)).toString('utf8')))
       } catch (error) {
@@ -119,7 +125,7 @@ export const readChapters = <T>(
     return results
   })
 
-/** The first picture of the first chapter: many books without a named cover open with a page that shows it. */
+/** Returns the first picture of the first chapter. Many books that name no cover begin with a page that shows it. */
 export const readFirstPicture = (epub: string): Promise<Picture | undefined> =>
   withPackage(epub, async (book) => {
     const { items, spine } = await readContents(book)
@@ -133,7 +139,7 @@ export const readFirstPicture = (epub: string): Promise<Picture | undefined> =>
       : undefined
   })
 
-/** Where the address is wrong, a file of that name in a folder of that name will do. */
+/** Finds a picture by its address or, if that is wrong, by the names of the file and the folder around it. */
 function findPicture({ entries }: ZipPackage, chapter: string, source: string): string | undefined {
   const exact = posix.join(posix.dirname(chapter), source)
   if (entries.has(exact)) return exact
@@ -148,11 +154,11 @@ const isLink = (entry: Entry) => ((entry.externalFileAttributes >>> 16) & FILE_T
 
 interface BookItem {
   id: string
-  /** In the package. */
+  /** The file's name in the package. */
   name: string
   type: string
   isCover: boolean
-  /** The table of contents of a newer book. */
+  /** Whether the item is the table of contents of an EPUB 3 book. */
   isNavigation: boolean
 }
 
@@ -162,7 +168,7 @@ interface BookContents {
   items: BookItem[]
   /** Ids of the chapters in reading order. */
   spine: string[]
-  /** Where older books name their cover; else "". */
+  /** The id of the cover, which EPUB 2 books name, or "". */
   coverId: string
 }
 
@@ -187,6 +193,9 @@ export async function readContents(book: ZipPackage): Promise<BookContents> {
   }
 }
 
-/** The name in the package to which an address in the file `base` leads. A bare "%" stands for itself. */
+/**
+ * Returns the name in the package to which an address in the file `base` leads. A "%" that begins no escape sequence is
+ * kept.
+ */
 export const resolveHref = (href: string, base: string): string =>
   posix.join(posix.dirname(base), percentDecode(href))

@@ -1,4 +1,4 @@
-// The chapters, the table of contents and the description of a book.
+// Reads the chapters, the table of contents and the metadata of a book.
 import { Parser } from 'htmlparser2'
 import type { EpubTocEntry, ParsedEpub } from '../../../bridge/epub'
 import { appLogger } from '../../host'
@@ -23,7 +23,8 @@ export const parseEpub = (epub: string): Promise<ParsedEpub> =>
 
     const chapters: ParsedEpub['chapters'] = []
     for (const [order, { id, href }] of spine.entries()) {
-      if (!book.entries.has(href)) continue // Some books list places inside a chapter as items of their own.
+      // Some books list positions inside a chapter as items of their own.
+      if (!book.entries.has(href)) continue
       try {
         chapters.push({
           id,
@@ -39,7 +40,10 @@ export const parseEpub = (epub: string): Promise<ParsedEpub> =>
     return { chapters, toc, metadata: readMetadata(xml), spine }
   })
 
-/** Flat, in the order of the file. An entry is a `navPoint` of an NCX, or an `li` in the `nav` of the type "toc". */
+/**
+ * Returns a flat list in the order of the file. An entry is a `navPoint` of an NCX, or an `li` in the `nav` of the type
+ * "toc".
+ */
 function readToc(xml: string, ownName: string): EpubTocEntry[] {
   const entries: EpubTocEntry[] = []
   const open: EpubTocEntry[] = []
@@ -69,7 +73,7 @@ function readToc(xml: string, ownName: string): EpubTocEntry[] {
   return entries.map((entry) => ({ ...entry, title: entry.title.replace(/\s+/g, ' ').trim() }))
 }
 
-/** The first value of each field. */
+/** Returns the first value of each field. */
 function readMetadata(xml: string): ParsedEpub['metadata'] {
   const metadata = { title: '', creator: '', language: '', publisher: '' }
   let text = ''
@@ -88,7 +92,7 @@ function readMetadata(xml: string): ParsedEpub['metadata'] {
 }
 
 interface Visitor {
-  /** Names come in lower case and without their prefix. */
+  /** `name` is in lower case and has no prefix. */
   open(name: string, attributes: Record<string, string>): void
   text(text: string): void
   close(name: string): void

@@ -2,13 +2,13 @@ import { Parser } from 'htmlparser2'
 import { readChapters } from './epub-package'
 import type { LoadedDocument } from './loaded-document'
 
-/** One document for each chapter. */
+/** Returns one document for each chapter. */
 export async function loadEpub(path: string): Promise<LoadedDocument[]> {
   const chapters = await readChapters(path, xhtmlToText)
   return chapters.map((pageContent) => ({ pageContent, metadata: { source: path } }))
 }
 
-/** The last two hold the readings of Japanese characters, which would double the words. */
+/** "rt" and "rp" hold the pronunciation of Japanese characters, which would repeat the words. */
 const LEFT_OUT = tags('head script style rt rp')
 const PARAGRAPHS = tags(
   'address article aside blockquote div dl figure footer h1 h2 h3 h4 h5 h6 header hr nav ol p pre section table ul',
@@ -22,7 +22,10 @@ function tags(names: string) {
   return new Set(names.split(' '))
 }
 
-/** Paragraphs stand apart by an empty line, so that the text can later be cut between them. */
+/**
+ * Separates paragraphs by empty lines, so that the text can later be split between them.
+ * Outside this module, only tests call it.
+ */
 export function xhtmlToText(xhtml: string): string {
   let text = ''
   let depth = 0
@@ -45,7 +48,7 @@ export function xhtmlToText(xhtml: string): string {
         if (PARAGRAPHS.has(name)) text += '\n\n'
       },
     },
-    { recognizeSelfClosing: true }, // as in any XML, <script/> has no content
+    { recognizeSelfClosing: true }, // As in any XML, <script/> has no content.
   )
   parser.end(xhtml)
   const lines = text.split('\n').map((line) => line.replace(/ +/g, ' ').trim())

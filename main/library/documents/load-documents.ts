@@ -1,4 +1,5 @@
-// Documents as plain text for AI work: a piece for each page of a PDF and each chapter of a book, else a single one.
+// Reads documents as plain text for AI services. A PDF gives one piece for each page, a book one for each chapter, and
+// any other document a single one.
 import { extname } from 'node:path'
 import { readTextFile } from '../../host'
 import { cleanDocumentText } from './clean-text'
@@ -8,7 +9,7 @@ import type { LoadedDocument } from './loaded-document'
 import { loadPdf } from './pdf'
 import { textCache } from './text-cache'
 
-/** With `extension`, the file is read as one of that kind whatever its name. */
+/** `extension` decides how the file is read, whatever its name. */
 export async function loadDocuments(path: string, extension = extname(path)): Promise<LoadedDocument[]> {
   const loader = loaders[extension]
   if (!loader) throw new Error('Unsupported file format')
@@ -17,7 +18,7 @@ export async function loadDocuments(path: string, extension = extname(path)): Pr
   return documents
 }
 
-/** The text of all pages. A file that has not changed is read once. */
+/** Returns the text of all pages. A file that has not changed is read only once. */
 export const readPages = (path: string): Promise<string> =>
   textCache.read(path, 'pages', async () => {
     const pages = await loadDocuments(path, extname(path).toLowerCase())
@@ -27,10 +28,10 @@ export const readPages = (path: string): Promise<string> =>
       .join('\n\n')
   })
 
-/** Whether there is text to be had of such a file. */
+/** Returns whether such a file can be read as text. */
 export const canLoadDocuments = (path: string): boolean => extname(path) in loaders
 
-/** The kind is told by the end of the name, in small letters. */
+/** The functions that read each kind of file, by its extension in lower case. */
 const loaders: Record<string, (path: string) => Promise<LoadedDocument[]>> = {
   '.txt': async (path) => [{ pageContent: await readTextFile(path), metadata: { source: path } }],
   '.pdf': loadPdf,

@@ -48,7 +48,10 @@ test('letters that the table of a font leaves out are read by their names in the
   expect(text).not.toMatch(/[^\w]rst\b/)
 })
 
-/** One page, whose fonts list all letters but "ff", "fi", "fl" and their like, as many programs write them. */
+/**
+ * Returns one page of a PDF, whose fonts list all letters except "ff", "fi", "fl" and the like. Many programs write
+ * such fonts.
+ */
 async function withoutListedLigatures(path: string, pageIndex: number): Promise<Uint8Array> {
   const pdf = await PDFDocument.create()
   const [page] = await pdf.copyPages(await PDFDocument.load(readFileSync(path)), [pageIndex])

@@ -1,4 +1,5 @@
-// The PDF engine as the host sees it. It occupies about 100 MB, which its thread gives back when no more documents come.
+// Gives the host access to the PDF engine. The engine takes about 100 MB, which its thread frees when it has been idle
+// for a while.
 
 import { stat } from 'node:fs/promises'
 import { JobLimit } from '../../../base/job-limit'
@@ -9,14 +10,14 @@ export interface PdfContent {
   pagesCount: number
   /** The document's information dictionary. */
   info: Record<string, unknown>
-  /** Its XMP metadata by qualified name. */
+  /** The document's XMP metadata by qualified name. */
   metadata: Record<string, unknown> | null
-  /** The text of each page, when it was asked for. */
+  /** The text of each page, if it was requested. */
   pages: string[]
 }
 
 export class PdfEngineError extends Error {
-  /** As the engine names it, or "MissingPdfRuntime" or "LimitExceeded". */
+  /** The name of the engine's own error, or "MissingPdfRuntime" or "LimitExceeded". */
   override readonly name: string
 
   constructor(name: string, message: string, options?: ErrorOptions) {
@@ -26,9 +27,9 @@ export class PdfEngineError extends Error {
 }
 
 export interface PdfLimits {
-  /** Counted from when the job starts, not from when it was queued. */
+  /** Counted from the start of the job, not from when it was queued. */
   timeoutMs: number
-  /** How much the process may grow during a job, besides twice the size of the file. */
+  /** How much the memory of the process may grow during a job, in addition to twice the size of the file. */
   memoryBytes: number
 }
 
@@ -39,7 +40,7 @@ interface ReadOptions {
 
 const MEMORY_CHECK_MS = 50
 
-/** Runs one job at a time, so that a crafted file costs only its own job when the thread has to be replaced. */
+/** Runs one job at a time. If a malicious file forces the thread to be replaced, only its own job fails. */
 export class PdfEngine {
   readonly #thread = new Thread(hostProgramPath('pdf-thread'))
   readonly #queue = new JobLimit(1)
@@ -47,7 +48,7 @@ export class PdfEngine {
   constructor(private readonly limits: PdfLimits) {}
 
   async read(path: string, { withText, signal }: ReadOptions): Promise<PdfContent> {
-    const { size } = await stat(path) // The engine's own message for a missing file speaks of a server.
+    const { size } = await stat(path) // For a missing file, the engine's own message is about a server.
     try {
       return await this.#queue.run(() => this.#runWithinLimits({ path, withText }, size, signal), signal)
     } catch (error) {

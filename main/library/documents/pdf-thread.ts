@@ -1,4 +1,4 @@
-// Runs the PDF engine in a thread of its own: loading it, and some of its work, would stop the host for a third of a
+// The worker thread of the PDF engine. Loading the engine, and some of its work, would block the host for a third of a
 // second.
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { parentPort } from 'node:worker_threads'
@@ -12,7 +12,7 @@ parentPort?.on('message', async ({ id, path, withText }: { id: number; path: str
   try {
     parentPort?.postMessage({ id, result: await readPdf(path, withText) })
   } catch (error) {
-    // Names of errors that are not the language's own get lost on the way.
+    // Structured cloning would drop the names of the engine's own errors.
     const { name, message } = error as Error
     parentPort?.postMessage({ id, error: { name, message } })
   }
@@ -21,11 +21,12 @@ parentPort?.on('message', async ({ id, path, withText }: { id: number; path: str
 async function readPdf(path: string, withText: boolean): Promise<PdfContent> {
   const task = getDocument({
     url: pathToFileURL(path).href,
-    // Reads only what is asked for, instead of the whole file into memory.
+    // The engine reads only the parts that it needs, instead of the whole file into memory.
     disableAutoFetch: true,
     disableStream: true,
-    rangeChunkSize: 1024 * 1024, // An object is parsed anew for each chunk that it reaches into.
-    cMapUrl: `${engineFolder}cmaps/`, // without them, texts in many Chinese and Japanese documents are lost
+    rangeChunkSize: 1024 * 1024, // The engine parses an object again for each chunk over which it extends.
+    // Without these, texts in many Chinese and Japanese documents are lost.
+    cMapUrl: `${engineFolder}cmaps/`,
     standardFontDataUrl: `${engineFolder}standard_fonts/`,
     verbosity: VerbosityLevel.ERRORS,
   })

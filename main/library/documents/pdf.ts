@@ -5,13 +5,14 @@ import { PdfEngine, PdfEngineError } from './pdf-engine'
 import { readStoredFacts } from './pdf-file'
 
 const MB = 1024 * 1024
-// Two engines, so that an import never waits for the text of a long book. A PDF is imported without its facts too.
+// There are two engines, so that an import never waits for the text of a long book. The first has low limits, because a
+// PDF can also be imported without its metadata.
 const factsEngine = new PdfEngine({ timeoutMs: 10_000, memoryBytes: 400 * MB })
 const textEngine = new PdfEngine({ timeoutMs: 5 * 60_000, memoryBytes: 1024 * MB })
 
-const MAX_FACT_CHARS = 4000 // The facts go into the list of documents, which is written whole at every change.
+const MAX_FACT_CHARS = 4000 // These texts are stored in the list of documents, which is rewritten at every change.
 
-/** What a PDF says about itself. Texts are as they are stored, dates in the form "D:20240131…". */
+/** The page count and metadata of a PDF. Texts are as they are stored, and dates have the form "D:20240131…". */
 export interface PdfFacts {
   pagesCount: number
   title?: string
@@ -24,7 +25,7 @@ export interface PdfFacts {
   modificationDate?: string
 }
 
-/** By the names of the information dictionary. */
+/** The fields, each with its name in the information dictionary. */
 const FACTS: [keyof Omit<PdfFacts, 'pagesCount'>, string][] = [
   ['title', 'Title'],
   ['author', 'Author'],
@@ -52,7 +53,7 @@ export async function readPdfFacts(path: string, signal?: AbortSignal): Promise<
   }
 }
 
-/** One document for each page. */
+/** Returns one document for each page. */
 export async function loadPdf(path: string): Promise<LoadedDocument[]> {
   const { pages, info, metadata } = await textEngine.read(path, { withText: true })
   return pages.map((text, index) => ({
@@ -61,7 +62,9 @@ export async function loadPdf(path: string): Promise<LoadedDocument[]> {
   }))
 }
 
-/** Whether a PDF can be kept though nothing is known of it: no engine, or none that can look into this file. */
+/**
+ * Returns whether a PDF can be imported without its metadata, because the engine is missing or can't read this file.
+ */
 export const isMissingPdfRuntimeError = (error: unknown): boolean =>
   error instanceof PdfEngineError &&
   ['MissingPdfRuntime', 'InvalidPDFException', 'PasswordException', 'LimitExceeded'].includes(error.name)

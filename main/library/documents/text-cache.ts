@@ -1,21 +1,22 @@
-// Extracted texts stay in memory: the agent reads a book in many calls, and each question about it needs all of its text.
+// Keeps extracted texts in memory, because the agent reads a book in many calls, and each question about it needs its
+// whole text.
 import { stat } from 'node:fs/promises'
 import { sumBy } from 'es-toolkit'
 
 interface Entry {
-  /** Tells this state of the file from any other. */
+  /** Identifies the version of the file. */
   stamp: string
   text: Promise<string>
   bytes: number
 }
 
 export class TextCache {
-  /** The least recently used comes first. */
+  /** The least recently used entry comes first. */
   readonly #entries = new Map<string, Entry>()
 
   constructor(private readonly maxBytes: number) {}
 
-  /** `form` tells apart the texts that are made of one file. A failed extraction is not remembered. */
+  /** `form` distinguishes the different texts that are made from one file. A failed extraction is not cached. */
   async read(path: string, form: string, extract: (path: string) => Promise<string>): Promise<string> {
     const { size, ctimeNs } = await stat(path, { bigint: true })
     const key = `${form} ${path}`
@@ -35,7 +36,10 @@ export class TextCache {
     }
   }
 
-  /** The text that is being read stays even when it alone is over the limit: its next chunk will be asked for. */
+  /**
+   * Removes old entries. The text that is being read stays, even when it alone exceeds the limit, because its next part
+   * will be requested.
+   */
   #evict(keptKey: string) {
     let total = sumBy([...this.#entries.values()], ({ bytes }) => bytes)
     for (const [key, { bytes }] of this.#entries) {
@@ -47,6 +51,6 @@ export class TextCache {
   }
 }
 
-const MAX_CACHE_BYTES = 64 * 1024 * 1024 // A search over sixty books of 300 pages fits.
+const MAX_CACHE_BYTES = 64 * 1024 * 1024 // Sixty books of 300 pages fit, so that all of them can be searched.
 
 export const textCache = new TextCache(MAX_CACHE_BYTES)

@@ -1,13 +1,13 @@
-// The tags of markup from outside, in time that grows only with its length. Parsers that build a tree, and regular
+// Reads the tags of untrusted markup in a time that grows only with its length. Parsers that build a tree, and regular
 // expressions, take minutes for a megabyte that is nested deeply or never closes a tag.
 import { Tokenizer } from 'htmlparser2'
 
 export interface XmlTag {
   kind: 'open' | 'close' | 'empty'
-  /** With its prefix, if any. */
+  /** Includes the prefix, if there is one. */
   name: string
   attributes: Map<string, string>
-  /** The index behind the tag's name (closing tags) or its last character (others). */
+  /** The index after the tag's name for closing tags, and after its last character for all others. */
   end: number
 }
 
@@ -51,7 +51,10 @@ export function readTags(xml: string): XmlTag[] {
   return tags
 }
 
-/** Returns the attributes of the elements of that name, whatever their prefix: some books give each one. */
+/**
+ * Returns the attributes of all elements of that name. Their prefix is ignored, because some books give every element
+ * one.
+ */
 export const findElements = (tags: XmlTag[], localName: string): Map<string, string>[] =>
   tags
     .filter(
@@ -59,7 +62,10 @@ export const findElements = (tags: XmlTag[], localName: string): Map<string, str
     )
     .map(({ attributes }) => attributes)
 
-/** Makes a well-formed document of the beginning of one: it ends at its last closing tag, and what is open is closed. */
+/**
+ * Makes a well-formed document from the beginning of one. Everything after its last closing tag is cut off, and open
+ * elements are closed.
+ */
 export function closeXml(beginning: string): string {
   const tags = readTags(beginning)
   const kept = tags.slice(0, tags.findLastIndex(({ kind }) => kind !== 'open') + 1)

@@ -1,12 +1,13 @@
-// Documents that are zip files inside, such as EPUB books and DOCX texts.
+// Reads documents that are zip files, such as EPUB books and DOCX texts.
 import { buffer } from 'node:stream/consumers'
 import yauzl from 'yauzl'
 
-const MAX_BYTES_IN_MEMORY = 64 * 1024 * 1024 // no cover or chapter is larger, but a crafted entry unpacks to anything
+// No cover or chapter is larger, but a malicious entry can unpack to any size.
+const MAX_BYTES_IN_MEMORY = 64 * 1024 * 1024
 
 export interface ZipPackage {
   zip: yauzl.ZipFile
-  /** Files by name. */
+  /** The entries of files by name. Folders are left out. */
   entries: Map<string, yauzl.Entry>
 }
 
@@ -33,7 +34,7 @@ export async function readEntry(
   return buffer(await contents.zip.openReadStreamPromise(entry))
 }
 
-/** Unpacks no more of the entry than its first bytes. */
+/** Unpacks only the first bytes of an entry. */
 export async function readEntryStart(contents: ZipPackage, name: string, bytes: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let length = 0

@@ -1,4 +1,4 @@
-// Turns HTML into a Word file for `export-docx.ts`.
+// The worker thread of `export-docx.ts`, which turns HTML into a Word file.
 import { parentPort } from 'node:worker_threads'
 import writeDocx from '@turbodocx/html-to-docx'
 import { toError } from '../../../base/values'
@@ -8,13 +8,13 @@ const OPTIONS = {
   table: { row: { cantSplit: true } },
   footer: true,
   pageNumber: true,
-  preprocessing: { skipHTMLMinify: true }, // It would collapse the indentation of code.
+  preprocessing: { skipHTMLMinify: true }, // Minifying would collapse the indentation of code.
 }
 
-/** One of these makes a file that word processors refuse. With the flag "u", only unpaired surrogates match. */
+/** Word processors reject a file with one of these characters. With the flag "u", only unpaired surrogates match. */
 const FORBIDDEN_IN_XML = /[^\t\n\r\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu
 const NUMERIC_REFERENCE = /&#(x[\da-f]+|\d+);?/gi
-/** The writer downloads every picture that does not bring its data along. */
+/** The library for Word files would download every picture that isn't a data URL. */
 const OUTSIDE_PICTURE = /<img(?! src="data:image\/(?:png|jpeg|gif);base64,[\w+/=]*")/gi
 
 const BODY_STYLE = /^<body style="([^"]*)">/
@@ -31,7 +31,10 @@ parentPort?.on('message', async ({ id, html }: { id: number; html: string }) => 
   }
 })
 
-/** Pictures come last, and are renamed rather than cut out: a removal can join two halves into a new tag. */
+/**
+ * Pictures are replaced last, and their tags are renamed instead of removed, because a removal can join the text around
+ * it into a new tag.
+ */
 function sanitize(html: string): string {
   return html
     .replace(FORBIDDEN_IN_XML, '')
@@ -41,11 +44,13 @@ function sanitize(html: string): string {
     .replace(OUTSIDE_PICTURE, '<wbr')
 }
 
-/** What text inherits from the body in HTML, it has from the document's defaults in a Word file. */
+/**
+ * Returns the font of the body as the document's default, because text in a Word file inherits nothing from the body.
+ */
 function defaultFont(html: string) {
   const [, style = ''] = BODY_STYLE.exec(html) ?? []
   const points = /font-size:([\d.]+)pt/.exec(style)?.[1]
-  const font = /font-family:([\p{L}\p{N} -]+)/u.exec(style)?.[1] // The writer does not escape it.
+  const font = /font-family:([\p{L}\p{N} -]+)/u.exec(style)?.[1] // The library doesn't escape the name.
   const fontSize = Number(points) * HALF_POINTS_PER_POINT
   return { ...(font && { font }), ...(fontSize && { fontSize, complexScriptFontSize: fontSize }) }
 }

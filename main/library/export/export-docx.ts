@@ -1,10 +1,10 @@
-// Saves what the reader of Word files shows as a new Word file.
+// Saves the content that the reader of Word files shows as a new Word file.
 import { writeFile } from 'node:fs/promises'
 import { appLogger, hostProgramPath, hostText, placeFile, type RequestGroup } from '../../host'
 import { sanitizeFileName } from '../disk/host-files'
 import { Thread } from '../disk/thread'
 
-/** A long document keeps the writer busy for seconds. */
+/** Writing a long document takes seconds, so a thread does it. */
 const thread = new Thread(hostProgramPath('docx-thread'))
 
 export const exportDocxRequests: RequestGroup = ({ platform: { dialogs } }) => ({

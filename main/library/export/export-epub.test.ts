@@ -58,7 +58,7 @@ test("in the library's root the user's own folder stays as it is", async () => {
 
 test('real books give their whole contents, and no chapter for an item without a file', async () => {
   const policy = await parseEpub(samplePath('debian-policy', 'policy.epub'))
-  expect(policy.toc).toHaveLength(326) // Of the navigation document; its NCX has more.
+  expect(policy.toc).toHaveLength(326) // These are the entries of the navigation document; the book's NCX has more.
   const manual = await parseEpub(samplePath('live-manual-epub', 'live-manual.en.epub'))
   expect(manual.spine.length - manual.chapters.length).toBe(143)
 })

@@ -1,4 +1,4 @@
-// Reads a book for translating it, and writes a copy with changed chapters.
+// Reads a book for its translation, and writes a copy with changed chapters.
 import { rm } from 'node:fs/promises'
 import { join, relative, sep } from 'node:path'
 import { Mutex } from 'es-toolkit'
@@ -12,7 +12,7 @@ import { EPUB_TYPE, listFiles, unpackEpub } from '../documents/epub-package'
 import { parseEpub } from '../documents/epub-parse'
 import { writeZip, type ZipEntry } from './zip-writer'
 
-/** Two readings of one book would remove each other's files. */
+/** If two requests unpacked the same book, they would delete each other's files. */
 const unpacking = new Mutex()
 
 export const epubRequests: RequestGroup = ({ platform: { dialogs } }) => ({
@@ -40,7 +40,7 @@ export const epubRequests: RequestGroup = ({ platform: { dialogs } }) => ({
   },
 })
 
-/** In a folder that the book shares, "parse" may be the user's own. */
+/** Returns whether the book has a folder of its own. In any other folder, "parse" may belong to the user. */
 const isInOwnFolder = ({ path, dirPath, dataDest }: WorkspaceFilePath) =>
   isDocumentFolder(relative(dataDest, dirPath), relative(dataDest, path))
 
@@ -55,7 +55,10 @@ async function unpackBeside({ path, dirPath }: WorkspaceFilePath) {
   }
 }
 
-/** Unpacks the book itself: the folder "parse" may be half built, after a crash or while another reading is under way. */
+/**
+ * Unpacks the book again instead of using the folder "parse", which may be incomplete after a crash or while the book
+ * is being read.
+ */
 async function writeChangedCopy(book: WorkspaceFilePath, chapters: ChangedChapter[], target: string) {
   const folder = join(book.dirPath, `temp_export_${Date.now()}`)
   const nameOf = (file: string) => relative(folder, file).replaceAll(sep, '/')
@@ -67,7 +70,8 @@ async function writeChangedCopy(book: WorkspaceFilePath, chapters: ChangedChapte
   try {
     await unpackEpub(book.path, folder)
     const files = (await listFiles(folder)).map((file) => ({ name: nameOf(file), file }))
-    // Other readers look for the type at the very start of the file. A later entry replaces the content, not the place.
+    // Other readers expect the type at the very start of the file. The map keeps the first position of a name and its
+    // last content, so "mimetype" is listed twice.
     const type = { name: 'mimetype', content: EPUB_TYPE }
     const entries = new Map<string, ZipEntry>(
       [type, ...files, ...changed, type].map((entry) => [entry.name, entry]),

@@ -20,7 +20,9 @@ test('a copy of a document goes where the user wants it', async () => {
     success: true,
   })
   expect(dialog.shown).toMatchObject({
-    ...{ title: 'Export File', buttonLabel: 'Save', defaultPath: 'Report.pdf' },
+    title: 'Export File',
+    buttonLabel: 'Save',
+    defaultPath: 'Report.pdf',
     filters: [{ name: 'Document', extensions: ['pdf'] }],
   })
   expect(readFileSync(dialog.chosen, 'utf8')).toBe('text')

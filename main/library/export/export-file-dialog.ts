@@ -1,4 +1,4 @@
-// Saves a copy of a document, or what the window has made of it, wherever the user wants it.
+// Saves a copy of a document, or a PDF that the window has made, where the user chooses.
 import { copyFile, writeFile } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
 import { CodedError, failedReply } from '../../../base/errors/coded-error'

@@ -1,4 +1,4 @@
-// Archives for people and programs elsewhere: a Markdown text with its pictures, or the documents of a folder.
+// Exports a Markdown text with its pictures, or the documents of a folder, as a zip archive.
 import { readdir } from 'node:fs/promises'
 import { basename, join, posix } from 'node:path'
 import { messageOf } from '../../../base/values'
@@ -17,7 +17,7 @@ import { writeZip, type ZipEntry } from './zip-writer'
 
 type FileEntry = Extract<ZipEntry, { file: string }>
 
-// Paths are resolved before the dialog opens: another workspace may be current after it.
+// Paths are resolved before the dialog opens, because another workspace may be current when it closes.
 export const exportZipRequests: RequestGroup = ({ platform: { dialogs } }) => ({
   'file.exportNoteWithImages': async (markdown, noteId, title, usedImages) => {
     try {
@@ -75,7 +75,7 @@ async function exportFolderZip(dialogs: Dialogs, options: WorkspaceFolderZipOpti
   return result.success && missing.length ? { ...result, missing } : result
 }
 
-/** Empty when the entry's file is missing. */
+/** Returns an empty list when the file is missing. */
 async function toZipEntries(name: string, entry: FolderZipEntry): Promise<ZipEntry[]> {
   if (entry.type !== 'markdown') {
     const file = resolveInputPath(entry.sourcePath, entry.workspaceId)
@@ -89,7 +89,7 @@ async function toZipEntries(name: string, entry: FolderZipEntry): Promise<ZipEnt
   ]
 }
 
-/** Those of the named pictures that the folder itself holds. */
+/** Returns the named pictures that lie directly in the folder. */
 async function listPictures(folder: string, names: string[] = []): Promise<FileEntry[]> {
   if (!names.length || !(await pathExists(folder))) return []
   const wanted = new Set(names.map((name) => basename(name)))

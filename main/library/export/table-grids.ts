@@ -1,9 +1,9 @@
-// The writer of Word files gives each table a grid of equal columns, whatever the widths of its cells, and LibreOffice
-// goes by the grid alone.
+// The library for Word files gives each table a grid of equal columns, whatever the widths of its cells, and
+// LibreOffice uses only the grid. This replaces the grids by the widths of the cells.
 import JSZip from 'jszip'
 
 const DOCUMENT = 'word/document.xml'
-/** A grid, and what follows up to the next table or the end of this one. */
+/** A table's grid and the rest of the table, up to a table inside it. */
 const GRID_AND_ROWS = /(<w:tblGrid>)([\s\S]*?)(<\/w:tblGrid>)([\s\S]*?)(?=<w:tbl>|<\/w:tbl>)/g
 const ROW = /<w:tr>[\s\S]*?<\/w:tr>/g
 const CELL_WIDTH = /<w:tcW w:w="(\d+)"/g
@@ -16,10 +16,10 @@ export async function fitTableGrids(docx: Uint8Array): Promise<Uint8Array> {
   return zip.generateAsync({ type: 'nodebuffer', compression: 'DEFLATE' })
 }
 
-export const fitGrids = (xml: string): string =>
+const fitGrids = (xml: string): string =>
   xml.replace(GRID_AND_ROWS, (whole, start: string, grid: string, end: string, rows: string) => {
     const count = grid.match(/<w:gridCol /g)?.length
-    // In a row with merged cells the widths are those of several columns.
+    // In a row with merged cells, a width can be that of several columns.
     const widths = (rows.match(ROW) ?? [])
       .map((row) => [...row.matchAll(CELL_WIDTH)].map(([, width]) => Number(width)))
       .find((row) => row.length === count && row.every(Boolean))

@@ -3,7 +3,7 @@ import { join, relative, sep } from 'node:path'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { writeZip } from './zip-writer'
 
-/** What the folder holds stands at the archive's root. */
+/** Writes the contents of the folder to the root of an archive. */
 export async function zipFolder(folder: string, target: string): Promise<void> {
   const entries = await listFolder(folder)
   await writeZip(
@@ -12,7 +12,10 @@ export async function zipFolder(folder: string, target: string): Promise<void> {
   )
 }
 
-/** All files below the folder, as entries of an archive. Links are left out: they may lead to any file of the user's. */
+/**
+ * Returns all files below the folder as entries of an archive. Links are left out, because they may lead to any file of
+ * the user's.
+ */
 export async function listFolder(folder: string): Promise<{ name: string; file: string }[]> {
   return (await readdir(folder, { recursive: true, withFileTypes: true }))
     .filter((entry) => entry.isFile())

@@ -1,4 +1,4 @@
-// Writes the archives of all exports. Files are streamed one at a time, so their size does not count in memory.
+// Writes the archives of all exports. Files are streamed one at a time, so large ones need no more memory.
 import { createReadStream, createWriteStream, type ReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { extname } from 'node:path'
@@ -11,13 +11,13 @@ import { classifyExtension } from '../disk/files'
 export type ZipEntry = ({ content: string | Buffer } | { file: string }) & {
   /** The path inside the archive, with forward slashes. */
   name: string
-  /** By default only text is compressed: the formats of other documents are compressed already. */
+  /** By default only text is compressed, because the formats of other documents already are. */
   compress?: boolean
 }
 
 const READ_CHUNK_BYTES = 1024 * 1024
 
-/** Throws for a name that leaves the archive. After a failure an older file at `target` is untouched. */
+/** Throws for a name that leads out of the archive. A failure leaves an older file at `target` as it was. */
 export async function writeZip(target: string, entries: Iterable<ZipEntry>): Promise<void> {
   const zip = new yazl.ZipFile()
   const output = zip.outputStream as PassThrough
@@ -27,7 +27,8 @@ export async function writeZip(target: string, entries: Iterable<ZipEntry>): Pro
   const add = (entry: ZipEntry, mtime?: Date) => {
     const { name, compress = isText(name) } = entry
     if ('content' in entry) return zip.addBuffer(Buffer.from(entry.content), name, { compress })
-    // Opened when its turn comes, and read without a size: the user goes on working meanwhile.
+    // Each file is opened only when it is written, and no size is stated beforehand, because the user may change it
+    // meanwhile.
     zip.addReadStreamLazy(name, { compress, mtime }, (provide) => {
       if (output.destroyed) return
       reading = createReadStream(entry.file, { highWaterMark: READ_CHUNK_BYTES }).on('error', fail)
@@ -35,7 +36,7 @@ export async function writeZip(target: string, entries: Iterable<ZipEntry>): Pro
     })
   }
   try {
-    // An import compares the times to find the newer version.
+    // An import compares these times to find the newer version.
     const timed: [ZipEntry, Date?][] = []
     for (const entry of entries) timed.push([entry, 'file' in entry ? await mtimeOf(entry.file) : undefined])
     await placeFile(target, (beside) => {
@@ -49,7 +50,7 @@ export async function writeZip(target: string, entries: Iterable<ZipEntry>): Pro
   }
 }
 
-/** A missing file fails when its turn comes. */
+/** Returns undefined for a missing file. Writing it to the archive then fails. */
 const mtimeOf = (file: string): Promise<Date | undefined> =>
   stat(file).then(
     ({ mtime }) => mtime,

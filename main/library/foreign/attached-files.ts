@@ -1,5 +1,6 @@
-// Which files outside the library the user has attached to questions on this computer. The chats of a library that he has
-// added where it lay can't tell: it may be a stranger's, and its attachments would be sent with the next question.
+// Remembers which files outside the library the user has attached to questions on this computer. The chats of an added
+// library don't prove this: they may come from a stranger, and the files that they name would be sent with the next
+// question.
 import { omit } from 'es-toolkit'
 import { textOf } from '../../../base/values'
 import type { Conversation, OpenRecord } from '../../../bridge/records'
@@ -8,7 +9,7 @@ import { mapChatFiles, withoutOutsidePath } from './foreign-records'
 
 const MAX_FILES = 5000
 
-const filePath = () => resolveUserDataPath('attached-files.json') // No backup holds it.
+const filePath = () => resolveUserDataPath('attached-files.json') // This file is in no backup.
 
 export const attachmentRequests = {
   'file.rememberAttachment': async (path) => {
@@ -18,12 +19,15 @@ export const attachmentRequests = {
   },
 } satisfies Handlers
 
-/** What the window was not given, by library and file. It belongs to another computer, which may need it again. */
+/**
+ * The paths that were withheld from the window, by library and file. They belong to another computer, which may need
+ * them again.
+ */
 const withheldPaths = new Map<string, string>()
 
 const keyOf = (library: string, { fileId }: OpenRecord) => `${library}\n${fileId}`
 
-/** The chats as the window may have them. */
+/** Returns the chats for the window. The paths of files that were not attached on this computer are withheld. */
 export async function withOwnAttachments<T extends Conversation>(library: string, chats: T[]): Promise<T[]> {
   const workspace = readWorkspaceList().find(({ path }) => path === library)
   if (!workspace?.isAdded) return chats
@@ -35,7 +39,7 @@ export async function withOwnAttachments<T extends Conversation>(library: string
   }) as T[]
 }
 
-/** The chats as they are stored: what `withOwnAttachments` has taken from them is back in its place. */
+/** Returns the chats as they are stored, with the paths that `withOwnAttachments` has withheld. */
 export function withWithheldPaths<T extends Conversation>(library: string, chats: T[]): T[] {
   if (!withheldPaths.size) return chats
   return mapChatFiles(chats, (file) => {

@@ -1,6 +1,7 @@
-// Makes records of a library harmless that come from elsewhere: from a backup, a package or a server, which may be a
-// stranger's. A picture on the web would tell its owner when it is drawn, and a file outside the library that a chat names
-// would be sent to an AI service. What this computer's own version of a list names already stays.
+// Makes records harmless that enter a library from a backup, a package or a server, since all of these may come from a
+// stranger. Drawing a picture from the web would notify its owner, and a file outside the library that a chat names
+// would be sent to an AI service. Addresses and files that this computer's own version of a list already names are
+// kept.
 import { readFile } from 'node:fs/promises'
 import { isAbsolute, join, sep } from 'node:path'
 import { omit } from 'es-toolkit'
@@ -8,7 +9,7 @@ import { isRecord, listOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import { ifMissing, parseJson, writeJson } from '../../host'
 
-/** Tells whether this computer has named the file or address itself. */
+/** Returns whether this computer's own version of the list names the file or address. */
 type IsOwn = (place: string) => boolean
 type Clean = (record: OpenRecord, isOwn: IsOwn) => OpenRecord
 
@@ -18,17 +19,19 @@ const cleaners: Record<string, Clean | undefined> = {
   'batchTasks.json': cleanTask,
   'conversations.json': cleanConversation,
   'chatList.json': cleanConversation,
-  // Beside the settings. The recordings are sent to speech services.
+  // This list lies beside the settings. Its recordings are sent to speech services.
   'tts/voice-assets/manifest.json': cleanVoice,
 }
 
-/** Of documents in the library's root, side files begin with the name of the document. */
+/** Side files of documents in the library's root begin with the name of the document. */
 const cleanerOf = (path: string): Clean | undefined =>
   Object.entries(cleaners).find(
     ([name]) => path === name || path.endsWith(`/${name}`) || path.endsWith(`.${name}`),
   )?.[1]
 
-/** `path` is relative to the library, with "/" between its parts; `present` is what this computer has there. */
+/**
+ * `path` is relative to the library, with "/" between its parts. `present` is this computer's own version of the file.
+ */
 export function makeHarmless(path: string, content: unknown, present: unknown): unknown {
   const clean = cleanerOf(path)
   if (!clean || !Array.isArray(content)) return content
@@ -39,7 +42,7 @@ export function makeHarmless(path: string, content: unknown, present: unknown): 
   return mapRecords(content, (record) => clean(record, isOwn))
 }
 
-/** The same for files that wait in `staging` for their places in the library. */
+/** Like `makeHarmless`, for files that lie in `staging` before they are moved into the library. */
 export async function makeFilesHarmless(staging: string, files: string[], library: string): Promise<void> {
   for (const file of files) {
     const path = file.replaceAll(sep, '/')
@@ -50,13 +53,13 @@ export async function makeFilesHarmless(staging: string, files: string[], librar
   }
 }
 
-/** A damaged file holds no records. Whoever takes it over says so. */
+/** Returns undefined for a damaged file. The code that imports the file reports the damage. */
 async function readContent(path: string): Promise<unknown> {
   const bytes = await readFile(path).catch(ifMissing)
   return bytes && parseJson(bytes).catch(() => undefined)
 }
 
-/** Lists hold records, or pairs of a key and a record. The same list comes back when nothing changes. */
+/** Changes each record of a list, also in pairs of a key and a record. Returns the same list when nothing changes. */
 function mapRecords(list: unknown[], change: (record: OpenRecord) => OpenRecord): unknown[] {
   const changed = list.map((entry) => {
     if (isRecord(entry)) return change(entry)
@@ -67,7 +70,7 @@ function mapRecords(list: unknown[], change: (record: OpenRecord) => OpenRecord)
   return changed.every((entry, index) => entry === list[index]) ? list : changed
 }
 
-/** The same record when none of the fields changes. */
+/** Returns the same record when none of the fields changes. */
 function withChanges(record: OpenRecord, changes: OpenRecord): OpenRecord {
   const isSame = Object.entries(changes).every(([field, value]) => record[field] === value)
   return isSame ? record : { ...record, ...changes }
@@ -100,7 +103,7 @@ function cleanTask(task: OpenRecord, isOwn: IsOwn): OpenRecord {
   return withoutWebCover(withChanges(task, { fileData: data }), isOwn)
 }
 
-/** The recording is found by its name in the folder of voices. */
+/** Without a path, the recording is looked up by its name in the folder of voices. */
 function cleanVoice(voice: OpenRecord, isOwn: IsOwn): OpenRecord {
   return isOwn(textOf(voice.filePath)) ? voice : omit(voice, ['filePath'])
 }
@@ -111,11 +114,11 @@ function cleanVoice(voice: OpenRecord, isOwn: IsOwn): OpenRecord {
 const isOutsideFile = ({ path, workspaceId }: OpenRecord): boolean =>
   isAbsolute(textOf(path)) && !textOf(workspaceId)
 
-/** Whether the record, which may be of any kind, is such a file. */
+/** Returns whether a record of any kind is a file that was attached from outside the library. */
 export const isAttachedOutsideFile = (record: OpenRecord): boolean =>
   isOutsideFile(record) && Boolean(record.fileId) && ('fileName' in record || record.parsed === true)
 
-/** Attachments from outside the library stay only when they are this computer's own. */
+/** Keeps the paths of attachments from outside the library only when they are this computer's own. */
 function cleanConversation(conversation: OpenRecord, isOwn: IsOwn): OpenRecord {
   return withChangedFiles(conversation, (file) => withoutOutsidePath(file, isOwn))
 }

@@ -1,4 +1,4 @@
-// Which settings a sync or a backup may change on this computer. Either may be a stranger's.
+// Decides which settings a sync or a backup may change on this computer. Both may come from a stranger.
 import { isEqual, omit, pick } from 'es-toolkit'
 import { z } from 'zod'
 import { isRecord, listOf, textOf } from '../../../base/values'
@@ -9,7 +9,7 @@ import { defaultSettings, revealKey } from '../../host'
 type SettingKey = keyof SettingsRecord
 
 const model = { serviceId: z.string().optional(), modelId: z.string().optional() }
-/** The settings that the host or the window would trip over in another shape. One that does not fit is left out. */
+/** The host or the window would fail if these settings had another form. A value that doesn't fit is left out. */
 const settingSchemas: { [Key in SettingKey]?: z.ZodType } = {
   themeSource: z.enum(['light', 'dark', 'system']),
   language: z.string(),
@@ -22,39 +22,39 @@ const settingSchemas: { [Key in SettingKey]?: z.ZodType } = {
   }),
 }
 
-/** Keys that this version doesn't know are left out. */
+/** Returns the settings that a sync exchanges. Keys that this version doesn't know are left out. */
 export const syncedSettings = (settings: object): SettingsRecord =>
-  travelling(settings, 'syncAndBackup', 'syncAndNewComputer')
+  pickSettings(settings, 'syncAndBackup', 'syncAndNewComputer')
 
-/** The settings after a restore: those of the backup where they may replace the present ones. */
+/** Returns the settings after a restore, with the backup's values where they may replace the present ones. */
 export function restoredSettings(backup: SettingsRecord, present: SettingsRecord): SettingsRecord {
   const isNew = (key: string) => {
     const value = present[key as SettingKey]
     return value === undefined || isEqual(value, []) || isEqual(value, defaultSettings[key as SettingKey])
   }
-  const added = travelling(backup, 'syncAndNewComputer', 'newComputer')
+  const added = pickSettings(backup, 'syncAndNewComputer', 'newComputer')
   return {
     ...omit(present, keysOf('syncAndBackup')),
     ...pick(added, (Object.keys(added) as SettingKey[]).filter(isNew)),
-    ...travelling(backup, 'syncAndBackup'),
+    ...pickSettings(backup, 'syncAndBackup'),
   }
 }
 
-const keysOf = (...ways: SettingTravel[]) =>
-  (Object.keys(settingTravel) as SettingKey[]).filter((key) => ways.includes(settingTravel[key]))
+const keysOf = (...groups: SettingTravel[]) =>
+  (Object.keys(settingTravel) as SettingKey[]).filter((key) => groups.includes(settingTravel[key]))
 
-function travelling(settings: object, ...ways: SettingTravel[]): SettingsRecord {
+function pickSettings(settings: object, ...groups: SettingTravel[]): SettingsRecord {
   const given = settings as OpenRecord
   const fits = (key: SettingKey) =>
     Object.hasOwn(given, key) && settingSchemas[key]?.safeParse(given[key]).success !== false
   return Object.fromEntries(
-    keysOf(...ways)
+    keysOf(...groups)
       .filter(fits)
       .map((key) => [key, given[key]]),
   )
 }
 
-/** The options of all plugins after a restore, by plugin id. */
+/** Returns the options of all plugins after a restore, by plugin id. */
 export function restoredPluginOptions(backup: OpenRecord, present: OpenRecord): OpenRecord {
   const options = new Map(
     Object.entries(backup).map(([id, one]) => [id, isRecord(one) ? omit(one, localPluginOptions) : one]),
@@ -66,7 +66,6 @@ export function restoredPluginOptions(backup: OpenRecord, present: OpenRecord): 
   return Object.fromEntries(options)
 }
 
-/** A file of AI services, as far as it matters where they connect. */
 type Service = OpenRecord & { id: string }
 
 const addressFields = ['sdkBaseURL', 'agentBaseURL', 'imageBaseURL'] as const
@@ -83,8 +82,8 @@ export const servicesIn = (file: unknown): Service[] =>
   )
 
 /**
- * The AI services after a restore. One that the user has set up here stays as it is when the backup's would send his
- * questions to another address.
+ * Returns the AI services after a restore. A service that the user has set up here is kept if the backup's version
+ * would send questions to another address.
  */
 export function restoredServices(backup: unknown, present: unknown): unknown {
   if (!isRecord(backup)) return backup
@@ -95,7 +94,8 @@ export function restoredServices(backup: unknown, present: unknown): unknown {
       const other = theirs.findLast(({ id }) => id === own.id)
       return other && isEqual(addressesOf(other), addressesOf(own)) ? other : own
     })
-  // The last of two records with one id counts, and ids are tidied when they are read.
+  // Ids are normalised when they are read, and of two services with the same id the last one is used. So the kept
+  // services come last.
   const others = theirs.filter(({ id }) => kept.every((one) => one.id !== id))
   return { ...backup, services: [...others, ...kept] }
 }

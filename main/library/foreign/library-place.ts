@@ -1,17 +1,18 @@
-// Where a library from a backup may lie. Its content is a stranger's, and some folders are read by programs that run it.
+// Decides where a library from a backup may lie. Its content may come from a stranger, and programs run files that they
+// find in certain folders.
 import { realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, resolve, sep } from 'node:path'
 import { getAppPaths, ifMissing, isStrictlyInside, userDataFolder } from '../../host'
 import { isLibrary } from '../workspaces/workspace-list'
 
-/** Whether a restore may use the place that a backup names. */
+/** Returns whether a restore may use the place that a backup names. */
 export async function isPlaceForLibrary(path: string): Promise<boolean> {
   if (isLibrary(path)) return true
   return (await isPlaceForChosenLibrary(path)) && !isHidden(await realPlace(path))
 }
 
-/** Whether a restore may use a place that the user has chosen. */
+/** Returns whether a restore may use a place that the user has chosen. */
 export async function isPlaceForChosenLibrary(path: string): Promise<boolean> {
   if (!isAbsolute(path) || resolve(path) !== path || !path.endsWith('.library')) return false
   const place = await realPlace(path)
@@ -19,12 +20,12 @@ export async function isPlaceForChosenLibrary(path: string): Promise<boolean> {
   return programs.every((folder) => place !== folder && !isStrictlyInside(folder, place))
 }
 
-/** Other programs keep what they start and load in hidden folders. */
+/** Other programs keep the files that they run and load in hidden folders. */
 const isHidden = (place: string): boolean =>
   place.split(sep).some((name) => name.startsWith('.') || name.toLowerCase() === 'appdata') ||
   (process.platform === 'darwin' && isStrictlyInside(join(homedir(), 'Library'), place))
 
-/** Without links, also when the last folders of the path don't exist yet. */
+/** Returns the path without links, even when its last folders don't exist yet. */
 async function realPlace(path: string): Promise<string> {
   const existing = await realpath(path).catch(ifMissing)
   if (existing !== undefined) return existing

@@ -12,7 +12,7 @@ test.each([
   ['/pdf/a/a.pdf', 'image/jpeg', '/pdf/a/cover.jpg'],
   ['/pdf/a/a.pdf', 'image/png', '/pdf/a/cover.png'],
   ['/pdf/a/a.pdf', 'image/gif', '/pdf/a/cover.gif'],
-  ['/a.pdf', 'image/png', '/a.pdf.cover.png'], // documents in the library's root share their folder
+  ['/a.pdf', 'image/png', '/a.pdf.cover.png'], // Documents in the library's root share their folder.
 ])('the cover of %s as %s is %s', async (path, type, cover) => {
   expect(await saveFileCover(path, picture(type))).toBe(cover)
   expect(readFileSync(join(place.library, cover), 'utf8')).toBe(type)

@@ -1,4 +1,4 @@
-// The cover of a document: a picture named "cover" beside it.
+// Stores the covers of documents. A cover is a picture named "cover" beside its document.
 import { access } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
 import {
@@ -16,7 +16,7 @@ import { type Picture, readEpubCover, readFirstPicture } from '../documents/epub
 
 export const coverRequests = { 'file.saveFileCover': saveFileCover } satisfies Handlers
 
-/** Library-relative; "" for a picture that cannot be stored. */
+/** Returns the cover's path in the library, or "" for a picture that can't be stored. */
 async function saveFileCover(path: string, dataUrl: string, workspaceId?: string): Promise<string> {
   try {
     const library = getLibraryPath(workspaceId)
@@ -42,7 +42,7 @@ const PICTURE_TYPES = new Map([
   ['.gif', 'image/gif'],
 ])
 
-/** Returns the path of the picture: the given one with an extension. */
+/** Returns the path of the picture, which is the given one with an extension. */
 async function savePicture({ type, bytes }: Picture, pathWithoutExtension: string): Promise<string> {
   const [extension] = [...PICTURE_TYPES].find(([, known]) => known === type) ?? []
   if (!extension) throw new Error(`Unsupported image type: "${type}"`)
@@ -52,7 +52,7 @@ async function savePicture({ type, bytes }: Picture, pathWithoutExtension: strin
   return path
 }
 
-/** Undefined for a book without pictures. */
+/** Returns the path of the cover, or undefined for a book without pictures. */
 export async function createEpubCover(epub: string): Promise<string | undefined> {
   const cover = (await readEpubCover(epub)) ?? (await readFirstPicture(epub))
   return cover && (await savePicture(cover, join(dirname(epub), 'cover')))
@@ -60,7 +60,10 @@ export async function createEpubCover(epub: string): Promise<string | undefined>
 
 export const VIDEO_EXTENSIONS = ['.mp4', '.mov', '.avi', '.mkv', '.webm', '.flv', '.wmv']
 
-/** From the given web address or local file, else from the film itself. Undefined for sound without a cover. */
+/**
+ * Takes the cover from the given web address or local file, or else from the video itself. Returns undefined for a
+ * sound file without a cover.
+ */
 export async function createMediaCover(media: string, coverUrl = ''): Promise<string | undefined> {
   const cover = join(dirname(media), 'cover.png')
   try {

@@ -1,4 +1,4 @@
-// Documents fetched from the network into the library, a few at a time, with their progress told to the window.
+// Downloads documents into the library, a few at a time, and reports their progress to the window.
 import type { Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -23,7 +23,7 @@ export const downloadRequests: RequestGroup = ({ window }) => {
   }
 }
 
-/** The library is that of the moment when the job was queued: the user may have switched since. */
+/** `library` was the current one when the job was queued. The user may have switched to another since. */
 interface Job extends DownloadRequest {
   library: string
 }
@@ -80,7 +80,7 @@ export class DownloadQueue {
     }
   }
 
-  /** Never fails: the window hears how the job ended. */
+  /** Never throws. The window is notified of the result. */
   async #run(job: Job, cancelled: AbortSignal) {
     const report: Report = (status, progress, more) =>
       this.notify('download-file-progress', { fileId: job.fileId, uuid: job.id, status, progress, ...more })
@@ -97,7 +97,7 @@ export class DownloadQueue {
   async #fetch(job: Job, cancelled: AbortSignal, report: Report): Promise<string> {
     const { folder } = await makeDocumentFolder(job.library, job.ext, job.fileId)
     const path = join(folder, job.fileId + extensionOf(job))
-    // A body of unknown length is at 100 from its first byte, and may still break off.
+    // A response of unknown length reports 100 from its first byte on, and can still fail.
     const reportPercent = (percent: number) => percent < 100 && report('downloading', percent)
     const onStart = (headers: Headers) => refuseWebPage(job, headers)
     for (let attempt = 0; ; attempt++) {
@@ -130,7 +130,10 @@ export class DownloadQueue {
     const fileBuffer = record.classify === 'document' ? await readDocxExcerpt(path) : undefined
     const workspaceId = workspaceOf(library)?.workspaceId
     this.notify('download-file-done', {
-      ...{ uuid: job.id, metadata, folderId, workspaceId },
+      uuid: job.id,
+      metadata,
+      folderId,
+      workspaceId,
       ...(fileBuffer && { fileBuffer }),
     })
   }
@@ -140,7 +143,7 @@ const extensionOf = ({ ext }: Job) => (ext.startsWith('.') ? ext : `.${ext}`)
 
 class WrongTypeError extends Error {}
 
-/** Sites send a waiting page or a login with status 200 in a paper's place. */
+/** Some sites send a waiting page or a login form with status 200 instead of a paper. */
 function refuseWebPage(job: Job, headers: Headers) {
   const isWebPage = /^text\/html\b/i.test(headers.get('content-type') ?? '')
   if (isWebPage && extensionOf(job).toLowerCase() === '.pdf') {
@@ -154,14 +157,14 @@ type Report = (
   more?: Pick<DownloadProgress, 'isListed'>,
 ) => void
 
-/** What the window adds to a record when it lists it. */
+/** The fields that the window adds to a record when it lists it. */
 const listFacts = ({ size, birthtimeMs, mtimeMs }: Stats) => ({
   byteSize: (size / 1024 / 1024).toFixed(2),
   bTime: birthtimeMs,
   mTime: mtimeMs,
 })
 
-/** The window adds a new document to the list that it shows, which is another library's by now. */
+/** Adds the document to the list of its library. The window can't do this, because it shows another library by now. */
 const addToIndex = (library: string, record: LibraryFileRecord) =>
   updateLibraryFileIndex(library, (records) => [
     { ...record, workspaceId: workspaceOf(library)?.workspaceId },

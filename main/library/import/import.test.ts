@@ -45,7 +45,12 @@ test('a document gets a folder of its own with its record', async () => {
   const path = source('Report.TXT')
   const { metadata } = await saveFile(path, 'a')
   expect(metadata).toMatchObject({
-    ...{ fileId: 'a', name: 'Report', path: '/md/a/a.txt', size: 4, ext: '.txt', classify: 'md' },
+    fileId: 'a',
+    name: 'Report',
+    path: '/md/a/a.txt',
+    size: 4,
+    ext: '.txt',
+    classify: 'md',
     stat: { ino: statSync(path).ino, mtime: statSync(path).mtime, birthtimeMs: expect.any(Number) },
   })
   expect(storedMetadata('md/a')).toEqual(JSON.parse(JSON.stringify(metadata)))
@@ -63,9 +68,9 @@ test('imports at the same time never share a folder', async () => {
 })
 
 test('eight documents come in at a time, the others wait', async () => {
-  let goOn = () => {}
+  let finishReading = () => {}
   const held = new Promise<void>((resolve) => {
-    goOn = resolve
+    finishReading = resolve
   })
   const read = vi.spyOn(PdfEngine.prototype, 'read').mockImplementation(async () => {
     await held
@@ -74,9 +79,9 @@ test('eight documents come in at a time, the others wait', async () => {
   const ids = Array.from({ length: 12 }, (_, index) => `${index}`)
   const importing = Promise.all(ids.map((id) => saveFile(source(`${id}.pdf`), id)))
   await vi.waitFor(() => expect(read.mock.calls.length).toBeGreaterThanOrEqual(8))
-  await pause(50) // a ninth would come now
+  await pause(50) // Without a limit, a ninth would start now.
   expect(read).toHaveBeenCalledTimes(8)
-  goOn()
+  finishReading()
   await importing
   expect(read).toHaveBeenCalledTimes(ids.length)
   read.mockRestore()
@@ -179,16 +184,16 @@ test('media come with their facts, and a film always with a cover', async () => 
   makeVideo(film, 1.5)
   makeSound(sound, 1)
   const address = await serve((_, response) => response.writeHead(404).end())
-  const shown = await saveFile(film, 'film', { coverUrl: address })
-  expect(shown).toMatchObject({
+  const importedFilm = await saveFile(film, 'film', { coverUrl: address })
+  expect(importedFilm).toMatchObject({
     metadata: { videoInfo: { duration: 1.6 } },
     coverUrl: '/media/film/cover.png',
   })
-  expect(storedMetadata('media/film').videoInfo).toEqual(shown.metadata?.videoInfo)
+  expect(storedMetadata('media/film').videoInfo).toEqual(importedFilm.metadata?.videoInfo)
 
-  const heard = await saveFile(sound, 'sound')
-  expect(heard.metadata?.videoInfo?.format).toBe('mp3')
-  expect(heard.coverUrl).toBeUndefined()
+  const importedSound = await saveFile(sound, 'sound')
+  expect(importedSound.metadata?.videoInfo?.format).toBe('mp3')
+  expect(importedSound.coverUrl).toBeUndefined()
   expect(storedMetadata('media/sound').videoInfo).toBeUndefined()
 
   const cover = source('my cover.jpg', 'picture')

@@ -1,4 +1,4 @@
-// How documents on disk come into the library: each is copied into a folder of its own, with its record beside it.
+// Imports documents from the disk. Each is copied into a folder of its own in the library, with its record beside it.
 import type { Stats } from 'node:fs'
 import { chmod, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, parse, resolve } from 'node:path'
@@ -24,7 +24,7 @@ import {
   writeMetadata,
 } from './stored-document'
 
-/** The window may send many files at once; without a limit it would run out of file handles. */
+/** The window may send many files at once, and without a limit the host would run out of file handles. */
 const imports = new JobLimit(8)
 
 export const importRequests = ({ window }: Pick<GroupContext, 'window'>) => {
@@ -42,7 +42,7 @@ export const importRequests = ({ window }: Pick<GroupContext, 'window'>) => {
         if (running.get(fileId) === cancelled) running.delete(fileId)
       }
     },
-    /** Their requests fail, and nothing of the files stays in the library. */
+    /** The import requests of these files fail, and leave nothing in the library. */
     'file.cancelImport'(fileIds: string[]) {
       for (const fileId of fileIds) running.get(fileId)?.abort()
     },
@@ -94,11 +94,11 @@ async function findSource(path: string): Promise<Source | undefined> {
   })
   if (!stats) return undefined
   const fileName = basename(path)
-  // A folder is an unpacked book, which need not be called one.
+  // A folder is an unpacked book, even if its name doesn't end in ".epub".
   return { path, stats, fileName: stats.isDirectory() ? fileName.replace(/(\.epub)?$/i, '.epub') : fileName }
 }
 
-/** An id that is taken grows by "-1" until it is free. */
+/** Adds "-1" to an id until it is free. */
 async function createDocumentFolder(library: string, classify: Classify, fileId: string): Promise<string> {
   for (let id = fileId; ; id += '-1') {
     const { folder, isNew } = await makeDocumentFolder(library, classify, id)
@@ -106,10 +106,10 @@ async function createDocumentFolder(library: string, classify: Classify, fileId:
   }
 }
 
-const SMALL_BYTES = 16 * 1024 * 1024 // copied before anybody could press a button
-const TINY_BYTES = 256 * 1024 // copied in less time than other files wait for it
+const SMALL_BYTES = 16 * 1024 * 1024 // Such a file is copied before the user could cancel.
+const TINY_BYTES = 256 * 1024 // Copying such a file hardly delays the thread's other calls.
 
-/** The document comes first: no list names it before it is whole. */
+/** Copies the document before it writes the record, so that no list names an incomplete document. */
 async function store(
   { path, stats }: Source,
   document: Omit<StoredDocument, 'stats'>,
@@ -122,7 +122,8 @@ async function store(
     await callInThread(toWrite(record, target))
     return record
   }
-  if (!stats.isFile()) throw new Error(`"${path}" is no file`) // reading a pipe or a device might never end
+  // Reading a pipe or a device might never end.
+  if (!stats.isFile()) throw new Error(`"${path}" is no file`)
   const record = createRecord({ ...document, stats })
   if (stats.size <= TINY_BYTES) {
     await callInThread(['copyFileSync', path, target], toWrite(record, target))
@@ -131,18 +132,18 @@ async function store(
     await callInThread(toWrite(record, target))
   }
   const isReadOnly = (stats.mode & 0o200) === 0
-  if (isReadOnly) await chmod(target, 0o644) // the user will write notes into it
+  if (isReadOnly) await chmod(target, 0o644) // The user can change documents in the library.
   return record
 }
 
-/** In place: the file is new like its folder, so nothing can be lost. */
+/** Writes the file in place. Its folder is new, so there is no older version that a crash could destroy. */
 const toWrite = (record: LibraryFileRecord, path: string): Call => [
   'writeFileSync',
   join(dirname(path), METADATA),
   JSON.stringify(record),
 ]
 
-/** The record with what the document itself tells, for the window's list. */
+/** Returns the record with the data that the document itself contains, for the window's list. */
 async function describe(
   record: LibraryFileRecord,
   path: string,

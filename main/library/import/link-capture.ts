@@ -1,5 +1,4 @@
-// A web page enters the library as a capture: its cover, its text and the whole page, as a visitor who is not signed in
-// sees them.
+// Saves a web page in the library: its cover, its text and the whole page, as a visitor who is not signed in sees them.
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -27,7 +26,7 @@ const USER_AGENT =
 const LOAD_TIMEOUT_MS = 15_000
 const READ_TIMEOUT_MS = 5000
 const ARCHIVE_TIMEOUT_MS = 10_000
-/** Many pages fill themselves by script after they have loaded. */
+/** Many pages load their content by script after the page itself has loaded. */
 const COVER_DELAY_MS = 1500
 const ARCHIVE_DELAY_MS = 1000
 const MAX_ICON_BYTES = 1024 * 1024
@@ -41,14 +40,14 @@ const READ_METADATA = `({
 })`
 const READ_TEXT = `document.body?.innerText ?? ''`
 
-/** The page's own scripts can change what ours return. */
+/** The scripts of the page can change the results of ours, so these are checked. */
 const text = z.string().catch('')
 const pageMetadata = z.object({ title: text, description: text, favicon: text })
 
 interface Capture {
   fileId: string
   url: string
-  /** That of the moment when the capture began: the user may have switched since. */
+  /** The library that was current when the capture began. The user may have switched since. */
   library: string
   folder: string
 }
@@ -133,7 +132,7 @@ async function storePage(page: HiddenPage, capture: Capture): Promise<LibraryFil
   return { ...record, coverUrl }
 }
 
-/** Returns the cover's place in the library, or "" when there is none: a link is of use without it. */
+/** Returns the cover's path in the library, or "" when it can't be stored. A saved page is useful without a cover. */
 async function storeCover(page: HiddenPage, { url, library, folder }: Capture): Promise<string> {
   const path = join(folder, 'cover.png')
   try {

@@ -1,4 +1,4 @@
-// What follows when a document lies in its folder, whichever way it came: its record and its facts.
+// Creates the record of a document that lies in its folder, after an import as well as a download.
 import type { Stats } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
@@ -26,16 +26,19 @@ export function createRecord({ library, path, stats, ...document }: StoredDocume
   }
 }
 
-/** Newer versions of Node.js keep the dates out of a copy. */
+/** In newer versions of Node.js, the dates are getters, which spreading leaves out. */
 const datesOf = ({ atime, mtime, ctime, birthtime }: Stats) => ({ atime, mtime, ctime, birthtime })
 
-/** Holds the record beside the document. */
+/** The file beside the document that holds its record. */
 export const METADATA = 'metadata.json'
 
 export const writeMetadata = (path: string, record: LibraryFileRecord): Promise<void> =>
   writeJson(join(dirname(path), METADATA), record)
 
-/** What a PDF says about itself. Nothing for other documents, and for a file that the PDF engine can't make out. */
+/**
+ * Returns the page count and metadata of a PDF. Returns nothing for other documents, and for a file that the PDF engine
+ * can't read.
+ */
 export async function readFacts(
   path: string,
   classify: Classify,

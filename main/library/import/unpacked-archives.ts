@@ -1,4 +1,4 @@
-// Archives that the user picks are unpacked into the library, from where the window imports what they hold.
+// Unpacks archives that the user picks into the library, from where the window imports their files.
 import { access, mkdtemp, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { ImportableEntry } from '../../../bridge/records'
@@ -14,7 +14,7 @@ export const archiveRequests: RequestGroup = ({ window }) => {
 
 export const UNPACKED_FOLDER = 'temporary-folder'
 
-/** What an archive offers for import; any other file offers itself. */
+/** Returns the entries of an archive that can be imported, or the file itself if it is no archive. */
 export async function unZipFolder(
   path: string,
   subFolder?: string,
@@ -27,7 +27,7 @@ export async function unZipFolder(
   if (!folder) throw new Error(`"${subFolder}" is no folder inside the library`)
   await ensureFolder(folder)
   await removeOldArchives(folder)
-  const unpacked = await mkdtemp(join(folder, '.unpacked-')) // hidden, so that it isn't synced
+  const unpacked = await mkdtemp(join(folder, '.unpacked-')) // Hidden folders are not synced.
   try {
     await extractArchive(path, unpacked)
     const { entries, leftOut } = await listImportableEntries(unpacked)
@@ -42,7 +42,7 @@ export async function unZipFolder(
 const importExtensions = ['.pdf', '.docx', '.epub', '.json', '.md', ...mediaExtensions]
 
 /**
- * What lies at the top, or in the one folder that many archives consist of. Links are left out: they may lead to any
+ * Lists the entries at the top of the archive, or in its only folder. Links are left out, because they may lead to any
  * file of the user's.
  */
 async function listImportableEntries(
@@ -67,7 +67,7 @@ async function listImportableEntries(
   return { entries, leftOut: [...folders.map((path) => basename(path)), ...files] }
 }
 
-const MAC_EXTRAS = '__MACOSX' // stands beside the real content
+const MAC_EXTRAS = '__MACOSX' // macOS adds this folder beside the real content.
 
 const toEntry = (path: string): ImportableEntry => ({
   name: basename(path),
@@ -75,7 +75,7 @@ const toEntry = (path: string): ImportableEntry => ({
   path,
 })
 
-const KEPT_MS = 24 * 60 * 60 * 1000 // by then every import of what an archive held has ended
+const KEPT_MS = 24 * 60 * 60 * 1000 // All imports from an archive have ended by then.
 
 async function removeOldArchives(folder: string): Promise<void> {
   try {
@@ -89,7 +89,7 @@ async function removeOldArchives(folder: string): Promise<void> {
     for (const name of old) {
       const path = join(folder, name)
       if (attached.has(name))
-        await utimes(path, new Date(), new Date()) // The next search is due a day later.
+        await utimes(path, new Date(), new Date()) // The next check is due a day later.
       else await rm(path, { recursive: true, force: true })
     }
   } catch (error) {
@@ -97,7 +97,10 @@ async function removeOldArchives(folder: string): Promise<void> {
   }
 }
 
-/** Files of a chat's question are read again for each later one, so they live as long as the chat. */
+/**
+ * Returns the archives with files that are attached to a chat. These files are read again for each later question of
+ * the chat.
+ */
 async function findAttached(names: string[]): Promise<Set<string>> {
   const library = getLibraryPath()
   const attached = new Set<string>()
@@ -109,5 +112,5 @@ async function findAttached(names: string[]): Promise<Set<string>> {
   return attached
 }
 
-/** The library's own, those beside documents, and the one of older versions. */
+/** The lists of chats: that of the library, those beside documents, and the one of older versions. */
 const CHAT_LIST = /(^|[\\/.])conversations\.json$|^chatList\.json$/

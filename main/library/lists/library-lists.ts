@@ -1,4 +1,7 @@
-/** The lists in a library's root, each with the field that tells its records apart; none where they are no records. */
+/**
+ * The lists in a library's root, each with the field that identifies its records. Lists without such a field hold no
+ * records.
+ */
 export const libraryLists: Readonly<Record<string, string | undefined>> = {
   'file.json': 'fileId',
   'folder.json': 'folderId',

@@ -1,5 +1,5 @@
-// The merge of what the window stores with what somebody else has stored meanwhile. Both descend from `base`: what only one
-// side has added, changed or removed is taken from that side.
+// Merges what the window stores with what another host or program has stored meanwhile. Both versions descend from
+// `base`: what only one side has added, changed or removed is taken from that side.
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { isEqual } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
@@ -7,7 +7,7 @@ import { digestOf, keyedRecords, MACHINE_FIELDS } from '../sync/merge/digests'
 import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
 import { createStrategy, type MergeStrategy } from '../sync/merge/strategies'
 
-/** Parsed JSON; undefined for a file that is missing. */
+/** Each version is parsed JSON, or undefined for a missing file. */
 export interface Versions {
   base: unknown
   own: unknown
@@ -16,16 +16,16 @@ export interface Versions {
 
 interface Merged {
   content: unknown
-  /** What one side has changed and the result lacks, as the other has changed it too. */
+  /** The dropped versions of values that both sides have changed. */
   lost: unknown[]
 }
 
 const RECORDS_AT_ONCE = 500 // A few milliseconds of work.
 
-/** Opening a document is no reason to keep it when somebody else has deleted it. */
+/** A document that one side has only opened is still removed when the other side has deleted it. */
 const READING_FIELDS = ['readTime']
 
-/** `path` is relative to the library. The content is `own` itself when nothing of the other side was missing there. */
+/** `path` is relative to the library. The returned content is `own` itself when the other side adds nothing to it. */
 export async function mergeContents(path: string, versions: Versions): Promise<Merged> {
   const { base, own, disk } = versions
   const strategy = createStrategy('newer', contentNameOf(path))
@@ -69,7 +69,10 @@ async function mergeLists(
 
 type Records = Map<string, unknown>
 
-/** The list of the side that has changed the order, with the records that only the other has behind their neighbours. */
+/**
+ * Keeps the order of the side that has changed it. Records that only the other side has follow the same neighbour as
+ * there.
+ */
 function keysInOrder(before: Records, ours: Records, theirs: Records): string[] {
   const isOrderKept = isEqual([...before.keys()], [...ours.keys()])
   const [leading, following] = isOrderKept ? [theirs, ours] : [ours, theirs]
@@ -110,7 +113,7 @@ function mergeFields(versions: Versions, strategy: MergeStrategy, lost: unknown[
   return Object.fromEntries(merged)
 }
 
-/** Fields that name the computer don't count. */
+/** Ignores the fields that differ from computer to computer. */
 const isSame = (one: unknown, other: unknown): boolean =>
   isEqual(one, other) || (isRecord(one) && isRecord(other) && digestOf(one) === digestOf(other))
 

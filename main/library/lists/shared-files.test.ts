@@ -23,7 +23,7 @@ const note = (noteId: string, title: string, updateTime: number) =>
 
 const stored = (name: string) => JSON.parse(readFileSync(join(place.library, name), 'utf8'))
 
-/** As another host does, or a program that synchronises folders: the new file takes the place of the old one. */
+/** Stores a list as another host or a program that synchronises folders does: the new file replaces the old one. */
 function storeElsewhere(name: string, list: unknown[], time = new Date()) {
   const beside = join(place.sources, name)
   writeFileSync(beside, JSON.stringify(list))
@@ -54,7 +54,7 @@ test('what two computers add, change and delete in one list is all kept, and del
       pdf('both', { name: 'There', folderId: 'f' }),
       pdf('same'),
     ],
-    new Date(1000), // Synchronised files keep the time of the computer that has written them.
+    new Date(1000), // Synchronised files keep the time of the computer that wrote them.
   )
   const isKept = ({ fileId }: LibraryFileRecord) => !['here', 'read-there'].includes(fileId)
   const own = list.filter(isKept).map((file) => (file.fileId === 'both' ? { ...file, tags: ['t'] } : file))

@@ -1,6 +1,6 @@
-// What the window keeps of a library, and other hosts and programs may change too: two computers can work in one folder.
-// The host remembers each file as the window last read or stored it. When the disk holds something else by the next save,
-// both are merged, and the window is told to read again.
+// The window keeps the lists of a library in memory, while other hosts and programs may change their files: two
+// computers can work in one folder. The host remembers each file as the window last read or stored it. When the disk
+// holds something else at the next save, both versions are merged, and the window is told to read the file again.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isEqual } from 'es-toolkit'
@@ -33,10 +33,10 @@ interface SharedFile {
 }
 
 interface KnownFile {
-  /** Undefined when there was no file, `NEWER` when the disk holds more than the window has. */
+  /** Undefined when there was no file, and `NEWER` when the disk holds more than the window has. */
   stamp: string | undefined
   content: KnownContent
-  /** Of the version of which the window has been told. */
+  /** The stamp of the last changed version that the window was notified of. */
   reportedStamp?: string
 }
 
@@ -44,9 +44,9 @@ const NEWER = 'newer'
 
 const knownFiles = new Map<string, KnownFile>()
 
-const MAX_READS = 5 // Somebody may write all the time, and some drives give a file a new stamp each time.
+const MAX_READS = 5 // Another program may write all the time, and some drives give a file a new stamp on each read.
 
-/** For an answer that the window keeps and sends back changed. `read` reads this file. */
+/** Reads a file for the window, which keeps the content and sends it back changed. `read` must read this file. */
 export async function readShared<T>(shared: SharedFile, read: () => Promise<T>): Promise<T> {
   const file = join(shared.library, shared.path)
   for (let reads = 1; ; reads++) {
@@ -57,7 +57,7 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
     const content = await read()
     const isSameFile = (await stampOfFile(file)) === stamp && knownFiles.get(file) === known
     if (!isSameFile && reads < MAX_READS) continue
-    know(file, { stamp: isSameFile ? stamp : NEWER, content: new KnownContent(content) })
+    remember(file, { stamp: isSameFile ? stamp : NEWER, content: new KnownContent(content) })
     if (stamp) await noteUse(shared)
     return content
   }
@@ -65,7 +65,7 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
 
 interface SaveOptions {
   indent?: 0 | 2
-  /** Runs before the file is looked at. */
+  /** Runs before the file on the disk is compared with the known version. */
   prepare?(): Promise<void>
 }
 
@@ -80,7 +80,7 @@ export async function saveShared(shared: SharedFile, content: unknown, options: 
     if (!stamp) await requireLibraryFolder(shared.library)
     if (!known) return { content: jsonSlices(content, options.indent ?? 0), onWritten() {} }
     if (stamp && known.stamp !== stamp) return mergeWithDisk(shared, known, content, options)
-    return knownAfterwards(file, content, options)
+    return writeAndRemember(file, content, options)
   })
   await noteUse(shared)
 }
@@ -90,13 +90,16 @@ export function removeShared({ library, path }: SharedFile): Promise<void> {
   return removeFile(join(library, path))
 }
 
-/** For a library that was deleted, or whose folder is made anew: it may begin without lists. */
+/**
+ * Must be called when a library is deleted or its folder is created anew. Without this, its missing lists would be
+ * taken for a sign of an unplugged drive.
+ */
 export async function forgetLibrary(library: string) {
   for (const file of knownFiles.keys()) if (isStrictlyInside(library, file)) knownFiles.delete(file)
   await forgetUsedLibrary(library)
 }
 
-/** For changes by the host itself, of which the window hears from whoever makes them. */
+/** Stores a change that the host makes itself. The caller has to notify the window of it. */
 export async function changeShared<T>(
   shared: SharedFile,
   load: () => Promise<T>,
@@ -109,7 +112,7 @@ export async function changeShared<T>(
     const known = knownFiles.get(file)
     requireKnownList(shared, known, stamp)
     changed = await change(await load())
-    if (known?.stamp === stamp) return knownAfterwards(file, changed)
+    if (known?.stamp === stamp) return writeAndRemember(file, changed)
     return {
       content: jsonSlices(changed, 0),
       onWritten: () => known && events.emit('change', shared.library),
@@ -148,7 +151,7 @@ async function mergeWithDisk(
   const { library, path } = shared
   const file = join(library, path)
   const disk = await readDisk(file)
-  if (disk === undefined || disk === null) return knownAfterwards(file, content, options)
+  if (disk === undefined || disk === null) return writeAndRemember(file, content, options)
   const sent = new KnownContent(content)
   const own = await sent.read()
   const merged = await mergeContents(path, { base: await known.content.read(), own, disk })
@@ -156,15 +159,15 @@ async function mergeWithDisk(
     await new ReplacedFiles(library).keep(path, JSON.stringify(merged.lost, null, 2))
     appLogger.warn(`${merged.lost.length} records of ${path} gave way to changes made elsewhere`)
   }
-  if (merged.content === own) return knownAfterwards(file, own, options)
+  if (merged.content === own) return writeAndRemember(file, own, options)
   const onWritten = () => {
-    know(file, { stamp: NEWER, content: sent })
+    remember(file, { stamp: NEWER, content: sent })
     events.emit('change', library)
   }
   return { content: jsonSlices(merged.content, options.indent ?? 0), onWritten }
 }
 
-/** Undefined for a damaged file, of which a copy is kept. */
+/** Returns undefined for a damaged file, and keeps a copy of it. */
 async function readDisk(file: string): Promise<unknown> {
   try {
     return await parseJson(await readFile(file))
@@ -175,19 +178,19 @@ async function readDisk(file: string): Promise<unknown> {
   }
 }
 
-/** For content that the window has, or is told of. */
-const knownAfterwards = (
+/** Stores content that the window has or will be notified of, and remembers it as the window's version. */
+const writeAndRemember = (
   file: string,
   content: unknown,
   { indent = 0 }: SaveOptions = {},
 ): SharedContent => ({
   content: jsonSlices(content, indent),
-  onWritten: (stamp) => know(file, { stamp, content: new KnownContent(content) }),
+  onWritten: (stamp) => remember(file, { stamp, content: new KnownContent(content) }),
 })
 
 let packTimer: NodeJS.Timeout | undefined
 
-function know(file: string, known: KnownFile) {
+function remember(file: string, known: KnownFile) {
   knownFiles.set(file, known)
   clearTimeout(packTimer)
   packTimer = setTimeout(() => {
@@ -201,17 +204,20 @@ const PACK_DELAY_MS = 3000
 async function packKnownFiles() {
   for (const [file, { stamp, content }] of knownFiles) {
     if (content.isPacked) continue
-    const text = await readFile(file).catch(() => undefined) // It saves the host from making the text anew.
+    const text = await readFile(file).catch(() => undefined) // This saves serialising the content again.
     await content.pack((await stampOfFile(file).catch(() => undefined)) === stamp ? text : undefined)
   }
 }
 
-/** A list that was there and has gone means that the library is away. Files beside a document go with it. */
+/**
+ * Throws when a list has disappeared, which means that the drive of the library is unplugged. Files beside a document
+ * may disappear, because they are deleted with it.
+ */
 function requireKnownList({ library, path }: SharedFile, known: KnownFile | undefined, stamp?: string) {
   if (known?.stamp && !stamp && isLibraryList(path)) throw new CodedError('libraryMissing', { path: library })
 }
 
-/** A full disk must not keep the user from reading his lists. */
+/** Only logs a failure, because the user must be able to read the lists also when the disk is full. */
 async function noteUse({ library, path }: SharedFile) {
   if (!isLibraryList(path)) return
   await noteUsedLibrary(library).catch((error) => appLogger.warn('A library was not noted as used:', error))

@@ -2,7 +2,7 @@ import { isRecord } from '../../../base/values'
 
 const TIME_FIELDS = ['dateModified', 'updateTime', 'updatedAt', 'dateCreated']
 
-/** When a record was last changed, in milliseconds; 0 when it does not say. Records hold texts or numbers. */
+/** Returns when a record was last changed, in milliseconds, or 0 when it has no time. Records hold texts or numbers. */
 export function changeTimeOf(record: unknown): number {
   const time = isRecord(record) ? TIME_FIELDS.map((field) => record[field]).find(Boolean) : undefined
   return typeof time === 'string' || typeof time === 'number' ? new Date(time).getTime() || 0 : 0

@@ -1,5 +1,5 @@
-// Older versions kept all chats of a library in one list. It is split once: what was said about a document goes to that
-// document, the rest stays with the library.
+// Older versions kept all chats of a library in one list. This list is split once: chats about a document move to that
+// document, and the others stay with the library.
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Conversation, DocumentPlace, OpenRecord } from '../../../bridge/records'
@@ -10,7 +10,7 @@ import { loadList } from './lists'
 
 const FILE = 'conversations.json'
 
-/** A second run after a failure writes the same lists again. */
+/** Can run again after a failure, because it then writes the same lists. */
 export async function migrateLegacyChatList() {
   const library = await currentLibrary()
   const legacy = join(library, 'chatList.json')
@@ -67,7 +67,10 @@ function normalizeLegacyConversation(entry: OpenRecord | null): LegacyConversati
   }
 }
 
-/** The document that a conversation is about; undefined when it is about none, or none that this library can hold. */
+/**
+ * Returns the document that a conversation is about, or undefined when there is none or its path leads out of the
+ * library.
+ */
 function resolveLegacyChatTarget({ fileId, contexts }: LegacyConversation): DocumentPlace | undefined {
   if (!fileId) return undefined
   const withPath = contexts.filter((context) => trimmed(context?.path))

@@ -29,13 +29,11 @@ test('the one list of older versions is split once', async () => {
   const other = join(place.root, 'Other.library')
   writeWorkspaces({ current: place.library, other })
   const about = (path: string, workspaceId?: string, fileId = 'a') => ({
-    ...{
-      fileId,
-      contexts: [
-        { fileId: 'x', path: '/wrong.pdf' },
-        { fileId, path, workspaceId },
-      ],
-    },
+    fileId,
+    contexts: [
+      { fileId: 'x', path: '/wrong.pdf' },
+      { fileId, path, workspaceId },
+    ],
   })
   mkdirSync(join(place.library, 'pdf/a'), { recursive: true })
   writeFileSync(join(place.library, 'pdf/a/conversations.json'), '[{"chatId":') // damaged

@@ -1,10 +1,10 @@
-// The tree of folders in which the user groups documents. It exists in a list only: on disk there are no such folders.
+// The tree of folders in which the user groups documents. It exists only as a list: there are no such folders on disk.
 import { rename } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { FolderRecord, LibraryFileRecord } from '../../../bridge/records'
 import { createUuid, entryOf, type Handlers, loadJson, pathExists } from '../../host'
-import { refuseToErase } from '../disk/erase'
+import { requireErasable } from '../disk/erase'
 import { readLibraryFileIndex, readLibraryList, requireAbsolute, updateLibraryFileIndex } from '../disk/files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { listSchema } from '../disk/record-schemas'
@@ -42,7 +42,7 @@ function updateFolders(library: string, change: (folders: FolderRecord[]) => Fol
   })
 }
 
-/** The window names the new folder. */
+/** The new folder has no name: the window gives it one. */
 async function addFolder(parentId?: string): Promise<FolderRecord | undefined> {
   const workspace = findCurrentWorkspace()
   if (!workspace) return undefined
@@ -63,13 +63,14 @@ async function addFolder(parentId?: string): Promise<FolderRecord | undefined> {
   return folder
 }
 
-/** Removes a folder with all folders and documents in it. */
+/** Deletes a folder with all folders and documents in it. */
 async function deleteFolder(folderId: string) {
   const workspace = findCurrentWorkspace()
   if (!workspace || !folderId) return { succuss: false as const, message: 'folder not exist' }
   const { path: library, workspaceId } = workspace
   const { ids } = removeFolderSubtree(await readLibraryList(library, FOLDER_LIST), folderId)
-  // Both lists first: after a crash no document may be left in a folder that is gone, where nobody would find it.
+  // Both lists are written before any file is deleted. A crash could otherwise leave documents in a folder that no
+  // longer exists, where the user wouldn't find them.
   const removed = await unlistDocuments(library, workspaceId, ids)
   const folderData = await updateFolders(library, (folders) => removeFolderSubtree(folders, folderId).data)
   await removeDocuments(removed.map(({ path, fileId }) => ({ path, fileId, workspaceId })))
@@ -79,7 +80,7 @@ async function deleteFolder(folderId: string) {
 async function unlistDocuments(library: string, workspaceId: string, folderIds: Set<string>) {
   const isRemoved = ({ folderId }: LibraryFileRecord) => folderIds.has(folderId ?? '')
   let removed: LibraryFileRecord[] = []
-  // Most folders that are deleted for good are empty, and the list of documents may be long.
+  // Most folders that are deleted for good are empty, and rewriting a long list of documents takes time.
   if (!(await readLibraryFileIndex(workspaceId)).some(isRemoved)) return removed
   await updateLibraryFileIndex(library, (records) => {
     removed = records.filter(isRemoved)
@@ -88,7 +89,7 @@ async function unlistDocuments(library: string, workspaceId: string, folderIds: 
   return removed.filter(({ path }) => path)
 }
 
-/** The folder itself counts as removed even when no such folder is in the list. */
+/** `ids` always includes `folderId`, even when the list has no such folder. */
 function removeFolderSubtree(folders: FolderRecord[], folderId: string) {
   const ids = new Set([folderId])
   for (const id of ids) {
@@ -101,7 +102,7 @@ function removeFolderSubtree(folders: FolderRecord[], folderId: string) {
 async function renameOnDisk(path: string, name: string): Promise<string> {
   const target = entryOf(dirname(requireAbsolute(path)), name)
   const libraries = (await readWorkspaces()).map((workspace) => workspace.path)
-  await refuseToErase(path, libraries)
+  await requireErasable(path, libraries)
   const isOtherCase = name.toLowerCase() === basename(path).toLowerCase()
   if (!isOtherCase && (await pathExists(target))) throw new CodedError('nameTaken', { name })
   await rename(path, target)

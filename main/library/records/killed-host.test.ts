@@ -10,7 +10,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 
 const HOSTS = 5
 const KILLS = 10
-/** The next lists are stored within about this time. */
+/** The host stores its next lists within about this time. */
 const ONE_WRITE_MS = 60
 
 const root = mkdtempSync(join(tmpdir(), 'sivu-killed-'))
@@ -32,7 +32,7 @@ beforeAll(async () => {
 })
 
 test(`after each of ${HOSTS * KILLS} kills every list is whole and as new as the last answer said`, async () => {
-  await Promise.all(Array.from({ length: HOSTS }, (_, host) => killAgainAndAgain(join(root, `host-${host}`))))
+  await Promise.all(Array.from({ length: HOSTS }, (_, host) => killRepeatedly(join(root, `host-${host}`))))
 })
 
 test(`after ${HOSTS * KILLS} kills of hosts that share a library, nothing is lost and nothing deleted returns`, async () => {
@@ -46,7 +46,7 @@ test(`after ${HOSTS * KILLS} kills of hosts that share a library, nothing is los
     writeFileSync(join(userData, 'SivuData/workspace/workspace.json'), JSON.stringify([workspace]))
     for (let kill = 0; kill < KILLS; kill++) {
       for (const line of await runAndKill('sharing-writer', userData)) {
-        // What was begun may be stored or not.
+        // A change that had only begun may or may not be stored.
         if (line.startsWith('?')) expected.delete(line.slice(1))
         else expected.set(line.slice(1), line.startsWith('+'))
       }
@@ -59,7 +59,7 @@ test(`after ${HOSTS * KILLS} kills of hosts that share a library, nothing is los
   expect(stored.size).toBe(records.length)
 })
 
-async function killAgainAndAgain(userData: string) {
+async function killRepeatedly(userData: string) {
   const library = join(userData, 'Sivu.library')
   const workspaces = join(userData, 'SivuData/workspace/workspace.json')
   mkdirSync(library, { recursive: true })

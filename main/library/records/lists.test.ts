@@ -25,7 +25,8 @@ test('a library without lists answers empty ones; the list that came last is sto
 test('a document is found by its id, also by a number', async () => {
   await ask('file.updateData', [record('7'), { ...record('b'), path: '' }, { ...record('c'), path: '/../c' }])
   expect(await ask('file.getPdfFile', 7)).toEqual({
-    ...{ file: record('7'), workspaceFilePath: join(place.library, 'pdf/7/7.pdf') },
+    file: record('7'),
+    workspaceFilePath: join(place.library, 'pdf/7/7.pdf'),
   })
   for (const id of ['b', 'c', 'd', '']) expect(await ask('file.getPdfFile', id)).toBeNull()
 })

@@ -1,5 +1,5 @@
-// The lists that the window keeps of a library: it loads them when it starts, and hands a whole list back after each
-// change. They lie in the root of the current library.
+// The lists of a library that the window keeps in memory. It loads them when it starts, and sends a whole list back
+// after each change. They lie in the root of the current library.
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LibraryFileRecord } from '../../../bridge/records'
@@ -58,19 +58,19 @@ export const listRequests = {
 
 export const readList = async <T>(name: string): Promise<T[]> => readListIn(await currentLibrary(), name)
 
-/** For the window. */
+/** Reads a list that the window will change and send back. */
 export async function readListIn<T>(library: string, name: string): Promise<T[]> {
   const list = await readShared({ library, path: name }, () => readLibraryList<T>(library, name))
   return withOwnId(library, name, list)
 }
 
-/** What lies in a library belongs to its workspace, whatever id the records carry. */
+/** Gives the records the id of the library's own workspace, as they may carry that of another computer. */
 function withOwnId<T>(library: string, name: string, list: T[]): T[] {
   const workspace = readWorkspaceList().find(({ path }) => path === library)
   return workspace ? localizeForeign(name, list, { workspaceId: workspace.workspaceId, library }) : list
 }
 
-/** Asks for the write at once, so that lists are stored in the order in which they came. */
+/** Queues the write before it waits for anything, so that lists are stored in the order in which they arrive. */
 export async function writeList(name: string, list: unknown[], library = getLibraryPath()): Promise<void> {
   await writtenInLibrary(library, saveShared({ library, path: name }, requireList(list)))
 }
@@ -80,7 +80,7 @@ export function requireList<T>(list: T[]): T[] {
   return list
 }
 
-/** For merging two lists: a damaged one counts as empty. `loadJson` has kept a copy of it. */
+/** Loads a list to merge it with another. A damaged list counts as empty, and `loadJson` keeps a copy of it. */
 export async function loadList<T>(path: string, fallback: T): Promise<T> {
   try {
     const list = await loadJson(path, fallback)
@@ -92,7 +92,7 @@ export async function loadList<T>(path: string, fallback: T): Promise<T> {
   }
 }
 
-/** Older versions kept some lists beside the settings. The first library that asks for one takes it over. */
+/** Older versions kept some lists beside the settings. The first library that reads such a list takes it over. */
 async function readMovedList<T>(name: string): Promise<T[]> {
   const old = oldListPath(name)
   if (await adoptOldList(name, old)) await rm(old, { force: true })
@@ -101,20 +101,25 @@ async function readMovedList<T>(name: string): Promise<T[]> {
 
 const oldListPath = (name: string) => join(getAppPaths().sivuData.path, name)
 
-/** Whether the old list is in the library now. */
+/**
+ * Copies a list of an older version into the current library, unless it has such a list. Returns whether it was copied.
+ */
 export async function adoptOldList(name: string, old: string): Promise<boolean> {
   const library = await currentLibrary()
   const path = join(library, name)
   if (!(await pathExists(old)) || !(await pathExists(library)) || (await pathExists(path))) return false
   let isAdopted = false
   await updateJson<unknown>(path, undefined, (stored) => {
-    isAdopted = stored === undefined // otherwise the window has stored a list meanwhile
+    isAdopted = stored === undefined // Otherwise the window has stored a list meanwhile.
     return isAdopted ? readJson(old, []) : stored
   })
   return isAdopted
 }
 
-/** A library without tags takes the old ones over, and therefore also away. */
+/**
+ * Saving the first tags of a library also deletes the list of an older version, which would otherwise be taken over by
+ * the next library.
+ */
 async function saveTags(list: unknown[]): Promise<void> {
   const library = getLibraryPath()
   const path = join(library, 'tags.json')

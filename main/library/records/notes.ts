@@ -1,4 +1,4 @@
-// Notes lie in one list; the pictures in them have a folder for each note.
+// All notes lie in one list, and the pictures of each note in a folder of its own.
 import { copyFile, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { entryOf, type Handlers, inside, isStrictlyInside, pathExists, placeFile } from '../../host'
@@ -18,7 +18,7 @@ export const noteRequests = {
 
 const pictureFolder = (workspaceId?: string) => join(getLibraryPath(workspaceId), 'note')
 
-/** A picture of that name which the note has already stays, and is used. */
+/** A picture of the same name that the note already has is kept and used. */
 async function savePicture(source: string, noteId: string) {
   const library = getLibraryPath()
   const folder = entryOf(pictureFolder(), noteId)
@@ -29,12 +29,12 @@ async function savePicture(source: string, noteId: string) {
   return { url, absolutePath: toLibraryRelative(library, url) }
 }
 
-/** The path stands in the note's text, which may come from anywhere: it must not name a document. */
+/** The path comes from the note's text, which anybody may have written, so it must not name a document. */
 async function deletePicture(path: string, workspaceId?: string): Promise<boolean> {
   const picture = inside(getLibraryPath(workspaceId), path)
   if (!picture || !isStrictlyInside(pictureFolder(workspaceId), picture))
     throw new Error(`"${path}" is no picture of a note`)
   if (!(await pathExists(picture))) return false
-  await rm(picture) // fails for a folder
+  await rm(picture) // Throws for a folder.
   return true
 }

@@ -85,7 +85,7 @@ test('a target names a document, a list of the library or a folder of the host',
   await save('model', { fileName: 'install', contents: { a: 1 } })
   expect(existsSync(resolveUserDataPath('models/install.json'))).toBe(true)
   expect(await read('model', ['install', 'other'])).toEqual({ install: { a: 1 }, other: null })
-  await save('/content.json', { fileName: 'content', contents: [1] }) // a document of that very name
+  await save('/content.json', { fileName: 'content', contents: [1] }) // The document itself has this name.
   expect(stored('content.json.content.json')).toBe('[\n  1\n]')
   expect(await read('/../../a', 'x')).toEqual({ x: null })
 })

@@ -1,4 +1,4 @@
-// What is learned or made about a document lies in small files beside it.
+// Annotations, translations and other data about a document lie in small files beside it.
 import { rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import { isRecord } from '../../../base/values'
@@ -76,10 +76,11 @@ export const sideFileRequests = {
 const write = async (path: string, name: string, content: unknown, workspaceId?: string): Promise<void> =>
   writtenInLibrary(getLibraryPath(workspaceId), writeJson(sideFile(path, name, workspaceId), content))
 
-/** Reads, adds and writes in one step. Throws, and writes nothing, when what is stored cannot be read. */
+/** Reads, adds and writes in one step. Throws, and writes nothing, when the stored translations are damaged. */
 async function addTranslates(pairs: Pair[], { path, workspaceId }: DocumentPlace): Promise<void> {
   const file = sideFile(path, TRANSLATES, workspaceId)
-  const shared = join(dirname(file), TRANSLATES) // where older versions kept it for documents in the library's root
+  // Older versions kept the translations of documents in the library's root here.
+  const shared = join(dirname(file), TRANSLATES)
   const adding = updateJson<unknown>(file, null, async (own) => {
     const stored = own ?? (shared === file ? null : await readJson(shared, null))
     return [...new Map([...pairsOf(stored), ...pairs])]
@@ -97,7 +98,10 @@ function pairsOf(stored: unknown): Pair[] {
   return pairs as Pair[]
 }
 
-/** A single part is written for people to read, its text quoted; of a list, texts are written as they are. */
+/**
+ * A single part is written as indented JSON, even when it is a text. In a list of parts, texts are written as they are
+ * and the rest as compact JSON.
+ */
 async function saveParts(target: string, parts: DataPart | DataPart[], workspaceId?: string): Promise<void> {
   const isList = Array.isArray(parts)
   const library = getLibraryPath(workspaceId)
@@ -105,7 +109,7 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
     path: partPath(target, partName(fileName, ext), workspaceId),
     contents,
   }))
-  // All are asked for at once: what is saved under the same name later must not be overtaken.
+  // All writes are queued before any is awaited, so that a later save of the same name can't be overtaken.
   const writes = files.map(({ path, contents }) => {
     const shared = { library, path: relative(library, path) }
     const isShared = isSharedPart(shared.path)
@@ -116,11 +120,14 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
     return typeof contents === 'string' ? replaceFile(path, contents) : writeJson(path, contents)
   })
   await writtenInLibrary(library, Promise.all(writes))
-  // Removing succeeds where there is nothing, but what a missing library holds comes back with it.
+  // Removing a missing file succeeds, but if the library itself is missing, the file would return with its drive.
   if (isDocument(target) && files.some(({ contents }) => !contents)) await requireLibraryFolder(library)
 }
 
-/** Lists of the library, and the texts that users write. */
+/**
+ * Returns whether other hosts may change this file too. That is so for the lists of the library and for the texts that
+ * users write.
+ */
 const isSharedPart = (path: string) => isLibraryList(path) || /(^|[\\/.])content\.json$/.test(path)
 
 async function readParts(
@@ -159,7 +166,7 @@ const partPath = (target: string, file: string, workspaceId?: string) =>
     ? sideFile(target, file, workspaceId)
     : entryOf(folderOf(target, getLibraryPath(workspaceId)), file)
 
-/** The others name one of the host's folders, or a list in the library's root. */
+/** Other targets name one of the host's folders, or a list in the library's root. */
 const isDocument = (target: string) => /[\\/]/.test(target)
 
 function folderOf(target: string, library: string): string {
@@ -167,7 +174,7 @@ function folderOf(target: string, library: string): string {
   return Object.hasOwn(folders, target) ? folders[target as AppFolder].path : library
 }
 
-/** A panel without a glossary needs no file. */
+/** The file of a panel without a glossary is removed. */
 async function savePanel(path: string, name: string, state: PanelState, workspaceId?: string): Promise<void> {
   const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
   const file = sideFile(path, name, workspaceId)

@@ -1,4 +1,4 @@
-// Documents that the user threw away stay in the library until the trash is emptied.
+// Documents in the trash stay in the library until the trash is emptied.
 import { join } from 'node:path'
 import type { DocumentPlace, TrashEntry } from '../../../bridge/records'
 import { appLogger, getAppPaths, type Handlers } from '../../host'
@@ -16,7 +16,7 @@ export const trashRequests = {
   },
 } satisfies Handlers
 
-/** False when one could not be removed; the others are gone all the same. */
+/** Returns false when a document couldn't be removed. The others are removed all the same. */
 export async function removeDocuments(documents: readonly DocumentPlace[]): Promise<boolean> {
   let isDone = true
   for (const document of documents) {

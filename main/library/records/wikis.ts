@@ -22,7 +22,8 @@ export const wikiRequests = {
     if (!id) return
     const library = getLibraryPath()
     await removeFile(wikiFile(id))
-    await requireLibraryFolder(library) // else the wiki would come back with its drive
+    // Removing a missing file succeeds, but if the library itself is missing, the wiki would return with its drive.
+    await requireLibraryFolder(library)
   },
 } satisfies Handlers
 

@@ -1,4 +1,4 @@
-// Whose changes end up where.
+// Checks which changes a sync keeps, and on which sides.
 import { once } from 'node:events'
 import { symlinkSync } from 'node:fs'
 import { createServer } from 'node:http'

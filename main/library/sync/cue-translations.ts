@@ -1,4 +1,5 @@
-// The translations of a recording's cues. They name the cues by their positions, so they follow the transcript that wins.
+// Merges the translations of a recording's cues. They refer to the cues by position, so they are moved to the
+// transcript that the merge keeps.
 import { isEqual } from 'es-toolkit'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
@@ -10,7 +11,10 @@ import type { RemoteFolder } from './remote-folder'
 const PATH = /^media\/.*\/translates(\.original)?\.json$/
 
 export class CueTranslations extends MergedFile {
-  /** Only read here. It has to be synced after the translations, which are compared with both of its versions. */
+  /**
+   * Is only read here. The transcript itself must be synced after its translations, because they are compared with both
+   * of its versions.
+   */
   readonly #transcript: MergedFile
 
   static isAt = (path: string) => PATH.test(path)
@@ -26,7 +30,8 @@ export class CueTranslations extends MergedFile {
   }
 
   override async merge() {
-    await this.#transcript.readLocal() // Anew each time: an edit during the sync stores both lists.
+    // The transcript is read again for each merge, because an edit during the sync stores both lists.
+    await this.#transcript.readLocal()
     await this.#transcript.merge()
     await super.merge((translations) => this.#moveToWinner(translations))
   }
@@ -47,7 +52,9 @@ export class CueTranslations extends MergedFile {
   }
 }
 
-/** A cue keeps its translation when its text is still there, and else when another text has taken its time. */
+/**
+ * Returns the translation for each cue of the other transcript, which is found by the cue's text or else by its time.
+ */
 function moveItems(items: unknown[], from: unknown, to: unknown): unknown[] {
   const positions = new Map<string, number>()
   for (const [index, cue] of normalizeTranscriptList(from).entries())
@@ -58,7 +65,10 @@ function moveItems(items: unknown[], from: unknown, to: unknown): unknown[] {
   })
 }
 
-/** From the surest to the weakest. Times come last: in a transcript that was shifted, another cue may have them. */
+/**
+ * Returns the keys that match a cue, from the most to the least reliable. The time comes last, because another cue has
+ * it in a transcript that was shifted.
+ */
 function keysOf({ timestamps: { from, to }, text }: TranscriptItem): string[] {
   const time = `${from} ${to}`
   return [`${time} ${text}`, text, time]

@@ -1,4 +1,4 @@
-// A sync that cannot do its work says so, and leaves every file whole.
+// A sync that fails has to report it and leave every file whole.
 import { existsSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -6,7 +6,7 @@ import { userDataFolder } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { DOWNLOAD_NAME } from './plain-file'
 import { documentRecord, Folder } from './testing/folder'
-import type { Mishap } from './testing/relay'
+import type { Fault } from './testing/relay'
 import { account } from './testing/servers'
 import { twoLibraries } from './testing/two-libraries'
 import { Connection } from './webdav/connection'
@@ -18,11 +18,11 @@ const { sync, trySync } = peers
 const LOGIN_PAGE = { status: 200, body: '<html>Please log in</html>' }
 const [x, y] = [documentRecord('x'), documentRecord('y')]
 
-const breakRequests = (pattern: RegExp, mishap: Mishap) => {
-  peers.relay.onRequest = (line) => (pattern.test(line) ? mishap : undefined)
+const breakRequests = (pattern: RegExp, fault: Fault) => {
+  peers.relay.onRequest = (line) => (pattern.test(line) ? fault : undefined)
 }
 
-test.each<[string, RegExp, Mishap, string]>([
+test.each<[string, RegExp, Fault, string]>([
   ['a full server', /^PUT/, { status: 507 }, 'serverFull'],
   ['an upload that is acknowledged but not stored', /^MOVE/, { status: 201 }, 'serverFailed'],
   ['a cut download', /^GET.*pdf/, 'cutAnswer', 'serverUnreachable'],
@@ -36,11 +36,11 @@ test.each<[string, RegExp, Mishap, string]>([
   ['a login page for a list', /^GET.*file\.json/, LOGIN_PAGE, 'serverFailed'],
   ['a login page for a document', /^GET.*pdf/, LOGIN_PAGE, 'serverFailed'],
   ['a login page for everything', /./, LOGIN_PAGE, 'webdavAddressWrong'],
-])('%s fails the sync, and the next one finishes the work', async (_, pattern, mishap, code) => {
+])('%s fails the sync, and the next one finishes the work', async (_, pattern, fault, code) => {
   const { a, remote, relay } = peers
   remote.write({ 'file.json': [x], 'pdf/x/x.pdf': 'x'.repeat(1e5) })
   a.write({ 'file.json': [y], 'pdf/y/y.pdf': 'y' })
-  breakRequests(pattern, mishap)
+  breakRequests(pattern, fault)
   expect(await trySync(a)).toMatchObject({ success: false, reason: { code } })
   expect([a.list('file.json'), remote.list('file.json')]).toEqual([[y], [x]])
   expect([undefined, 1e5]).toContain(a.text('pdf/x/x.pdf')?.length)

@@ -1,8 +1,8 @@
-// What a library and a remote folder last agreed on, so that a sync can tell which side has changed.
+// Stores what a library and a remote folder last agreed on, so that a sync can tell which side has changed.
 //
 // The file is a journal with one line for each change of an entry, and is compacted when a sync ends. Before a sync
-// overwrites anything it notes what both sides hold. If it is then cut or killed, the next one recognises the content
-// that crossed over and does not take it for an edit.
+// overwrites anything, it notes what both sides hold. If it is then interrupted, the next sync recognises the content
+// that has already reached the other side, and doesn't take it for an edit.
 import { appendFileSync } from 'node:fs'
 import { type FileHandle, open, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -11,7 +11,7 @@ import { z } from 'zod'
 import { appLogger, ensureFolder, replaceFile } from '../../host'
 import type { Digests } from './merge/digests'
 
-/** Sizes and times of a file on both sides when it was last looked at. While they stay the same it is not read. */
+/** The stamps of a file on both sides at the last sync. While they stay the same, the file isn't read. */
 export interface Stamps {
   local?: string
   remote?: string
@@ -19,7 +19,7 @@ export interface Stamps {
 
 export interface LedgerEntry {
   agreed: Digests
-  /** The parts in which a side differed from `agreed` when it was last looked at. */
+  /** The parts in which a side differed from `agreed` at the last sync. */
   local: Digests
   remote: Digests
   stamps: Stamps
@@ -63,14 +63,17 @@ export class Ledger {
     return this.entries.get(path) ?? EMPTY_ENTRY
   }
 
-  /** Whether both sides were equal when they last had these stamps. */
+  /** Returns whether both sides were equal when they last had these stamps. */
   isUnchanged(path: string, { local, remote }: Stamps): boolean {
     const entry = this.get(path)
     const isSettled = !entry.local.size && !entry.remote.size
     return isSettled && entry.stamps.local === local && entry.stamps.remote === remote
   }
 
-  /** What both sides last agreed on, given what they hold now. */
+  /**
+   * Returns what both sides last agreed on. Content that an interrupted sync has copied from one side to the other
+   * counts as agreed.
+   */
   baseOf(path: string, local: Digests, remote: Digests): Map<string, string> {
     const entry = this.get(path)
     const base = new Map(entry.agreed)
@@ -86,7 +89,7 @@ export class Ledger {
     return base
   }
 
-  /** Notes what both sides hold. The parts in which they are equal are agreed from now on. */
+  /** Notes what both sides hold. Parts in which they are equal are agreed from then on. */
   async note(path: string, local: Digests, remote: Digests, stamps: Stamps = {}) {
     const agreed = this.baseOf(path, local, remote)
     for (const [part, digest] of local) if (remote.get(part) === digest) agreed.set(part, digest)
@@ -103,7 +106,7 @@ export class Ledger {
     await this.#set(path, EMPTY_ENTRY)
   }
 
-  /** Never throws: the journal holds everything already. */
+  /** Never throws, because the journal already holds everything. */
   async close() {
     if (!this.#journal) return
     try {
@@ -116,7 +119,7 @@ export class Ledger {
 
   async #set(path: string, entry: LedgerEntry) {
     this.#journal ??= await open(this.file, 'a')
-    // There are three short lines for each file, and a trip through the thread pool takes far longer than the write.
+    // Each file needs three short lines. An asynchronous write would take far longer than these writes themselves.
     appendFileSync(this.#journal.fd, toLine(path, entry))
     this.entries.set(path, entry)
   }
@@ -136,7 +139,9 @@ function toLine(path: string, { agreed, local, remote, stamps }: LedgerEntry): s
   return `${JSON.stringify([path, { agreed: [...agreed], local: [...local], remote: [...remote], stamps }])}\n`
 }
 
-/** Undefined when a line is damaged: an older line of the same path would otherwise pass for the last one. */
+/**
+ * Returns undefined when a line is damaged, because an older line of the same path would be taken for the latest one.
+ */
 async function parseLines(lines: string[]): Promise<Map<string, LedgerEntry> | undefined> {
   const entries = new Map<string, LedgerEntry>()
   try {

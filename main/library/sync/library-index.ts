@@ -11,10 +11,13 @@ import {
 import { MergedFile } from './merged-file'
 import type { RemoteFolder } from './remote-folder'
 
-/** In the order in which they are written. */
+/** The names of the lists, in the order in which they are written. */
 export const INDEX_NAMES = ['trash.json', 'folder.json', 'file.json']
 
-/** The ledger's entry for where each document and folder stands. No file can have this path. */
+/**
+ * The ledger's entry that tells for each document and folder whether it is listed or in the trash. No file can have
+ * this path.
+ */
 const PLACES = '/places'
 
 export class LibraryIndex {
@@ -30,7 +33,7 @@ export class LibraryIndex {
     }
   }
 
-  /** Call before the walk: the documents that the lists name at this moment are sure to be met by it. */
+  /** Must be called before the walk. The walk then reaches all documents that the lists name at this moment. */
   async fetch() {
     for (const list of this.#all) {
       await list.fetch()
@@ -42,7 +45,10 @@ export class LibraryIndex {
     this.#documentPaths = new Set(paths.map((path) => posix.join('/', path)))
   }
 
-  /** Imported JSON documents lie at `md/<id>/<id>.json`, and may arrive before the list that names them. */
+  /**
+   * Returns whether a JSON file is a document. Imported ones are also recognised by their path `md/<id>/<id>.json`,
+   * because they may arrive before the list that names them.
+   */
   isDocument(path: string): boolean {
     return this.#documentPaths.has(`/${path}`) || /^(md|json)\/([^/]+)\/\2\.json$/.test(path)
   }
@@ -77,7 +83,7 @@ export class LibraryIndex {
 
   async upload() {
     const { trash, folders, files } = this.#lists
-    // A document that was imported during the walk may not be on the server yet. It goes up with the next sync.
+    // A document that was imported during the walk may not be on the server yet, so the next sync uploads its record.
     const lateArrivals = new Set(
       documentsOf(this.#local)
         .map(documentItem)

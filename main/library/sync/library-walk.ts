@@ -25,12 +25,12 @@ export interface WalkOptions {
   /** Wraps the work on one file or folder. */
   visit(path: string, work: () => Promise<void>): Promise<void>
   /** Runs `work` while the window sends no lists, and makes it load them anew afterwards. */
-  whileWindowWaits(work: () => Promise<void>): Promise<void>
+  whileWindowPauses(work: () => Promise<void>): Promise<void>
 }
 
 export class LibraryWalk {
   readonly #index: LibraryIndex
-  /** Merges that overwrite what the window may hold in memory. They are written together, in one short pause. */
+  /** Merged files that the window may hold in memory. They are written together, while the window pauses. */
   readonly #deferred: (MergedFile | LibraryIndex)[] = []
 
   constructor(
@@ -42,7 +42,8 @@ export class LibraryWalk {
 
   async run() {
     const { library, signal, outcome } = this.root.run
-    await rm(join(library, DOWNLOAD_NAME), { force: true }) // of a host that was killed
+    // A host that was killed may have left this file.
+    await rm(join(library, DOWNLOAD_NAME), { force: true })
     await this.#index.fetch()
     await this.#processDirectory(this.root, await scanFolder(library), 0)
     if (!(await this.#index.hasNothingToSync())) {
@@ -52,10 +53,10 @@ export class LibraryWalk {
     }
 
     if (outcome.hasChangedLibrary || this.#deferred.some((file) => file.changesLocalFile)) {
-      await this.options.whileWindowWaits(async () => {
+      await this.options.whileWindowPauses(async () => {
         for (const file of this.#deferred) {
           signal.throwIfAborted()
-          await file.readLocal() // The window has just saved what it held.
+          await file.readLocal() // The window has saved its lists before it paused.
           await file.merge()
           await file.storeLocally()
         }
@@ -128,13 +129,15 @@ export class LibraryWalk {
 
 const isHiddenFile = (name: string) => name.startsWith('.')
 
-/** Files in the making, on either side, and damaged files that were put aside. */
+/** The names of incomplete files on either side, and of damaged files that were put aside. */
 const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged(-[0-9a-f]+)?$/
 
-/** The uncompressed copy of a recording for speech recognition, which is made anew each time and larger than the original. */
+/**
+ * The uncompressed copy of a recording for speech recognition, which is larger than the original and can be made again.
+ */
 const RECOGNITION_COPY = /(^|\/)([^/]+)\/\2_16000\.wav$/
 
-/** Letter case is ignored, as many disks do. */
+/** Returns whether a file is never synced as part of the library. Letter case is ignored, as on many disks. */
 function isOwnFile(path: string, name: string): boolean {
   return (
     [REPLACED_FOLDER, BUNDLE_NAME, LOCK_NAME, DOWNLOAD_NAME].includes(path.toLowerCase()) ||
@@ -143,7 +146,7 @@ function isOwnFile(path: string, name: string): boolean {
   )
 }
 
-/** Each computer unpacks its books by itself. */
+/** Unpacked books are never uploaded, because each computer unpacks its own. */
 function isUnpackedBook(path: string): boolean {
   const segments = path.split('/')
   return segments.includes('epub') && segments.includes('parse', segments.indexOf('epub'))

@@ -1,4 +1,4 @@
-// Files of the library as a sync reads them.
+// Reads and writes files of the library for a sync.
 import { createHash } from 'node:crypto'
 import { createWriteStream, type Dirent, type Stats } from 'node:fs'
 import { type FileHandle, open, readdir, stat } from 'node:fs/promises'
@@ -8,18 +8,18 @@ import { ifMissing } from '../../host'
 import type { Body } from './webdav/connection'
 
 const CHUNK_BYTES = 256 * 1024
-const WRITE_BUFFER_BYTES = 2 * 1024 * 1024 // The download goes on while the disk writes.
+const WRITE_BUFFER_BYTES = 2 * 1024 * 1024 // The download continues while the disk writes.
 
-/** Changes with the file's content. Undefined when the file is missing. */
+/** Returns a stamp that changes with the file's content, or undefined when the file is missing. */
 export const stampOf = (file: string): Promise<string | undefined> => stat(file).then(toStamp, ifMissing)
 
 export interface LocalEntry {
   kind: 'file' | 'folder' | 'other'
-  /** Of a file, when the folder was read. */
+  /** The stamp of a file at the time when the folder was read. */
   stamp?: string
 }
 
-/** By name. A missing folder is empty. */
+/** Returns the entries of a folder by name. A missing folder counts as empty. */
 export async function scanFolder(folder: string): Promise<Map<string, LocalEntry>> {
   const toEntry = async (entry: Dirent): Promise<[string, LocalEntry]> => {
     if (entry.isFile()) return [entry.name, { kind: 'file', stamp: await stampOf(join(folder, entry.name)) }]
@@ -29,7 +29,10 @@ export async function scanFolder(folder: string): Promise<Map<string, LocalEntry
   return new Map(await Promise.all(entries.map(toEntry)))
 }
 
-/** Stays the same version from the digest to the upload, even if the user saves the file in between. */
+/**
+ * An open file of the library. It gives the same version for the digest and the upload, even if the user saves the file
+ * in between.
+ */
 export class OpenFile implements Body {
   private constructor(
     private readonly handle: FileHandle,
@@ -38,7 +41,7 @@ export class OpenFile implements Body {
     readonly stamp: string,
   ) {}
 
-  /** Undefined when the file is missing. */
+  /** Returns undefined when the file is missing. */
   static async open(file: string): Promise<OpenFile | undefined> {
     const handle = await open(file).catch(ifMissing)
     if (!handle) return undefined
@@ -55,7 +58,10 @@ export class OpenFile implements Body {
     return hash.digest('base64url')
   }
 
-  /** `reused` is for callers that are done with a chunk before they ask for the next. */
+  /**
+   * All chunks are read into `reused` if it is given. The caller must then be done with a chunk before it asks for the
+   * next.
+   */
   async *read(reused?: Buffer) {
     for (let position = 0; position < this.size; ) {
       const length = Math.min(CHUNK_BYTES, this.size - position)
@@ -85,7 +91,7 @@ export async function writeWithDigest(chunks: AsyncIterable<Buffer>, file: strin
       yield chunk
     }
   }
-  // Flushed, because after a power cut an empty file would pass for an edit made here.
+  // The file is flushed, because after a power cut an empty file would be taken for an edit of the user.
   const output = createWriteStream(file, { flush: true, highWaterMark: WRITE_BUFFER_BYTES })
   const closed = new Promise<void>((resolve) => output.once('close', resolve))
   await pipeline(hashed, output).finally(() => closed) // After a failure the caller removes the file.

@@ -1,4 +1,5 @@
-// A JSON file that is merged. The steps are `fetch`, `merge`, `storeLocally` and `upload`, in this order.
+// Merges a JSON file of the library with the server's version. The steps are `fetch`, `readLocal`, `merge`,
+// `storeLocally` and `upload`, in this order.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { appLogger, ifMissing, jsonSlices, parseJson, putAside, settled, updateJson } from '../../host'
@@ -56,7 +57,7 @@ export class MergedFile {
     return this.#merged.result.content
   }
 
-  /** Decided by stamps alone, without reading either side. */
+  /** Compares only the stamps of both sides, and reads neither. */
   async hasNothingToSync(): Promise<boolean> {
     const { pulls, pushes } = this.folder.run
     const stamp = await stampOf(this.#file)
@@ -118,7 +119,10 @@ export class MergedFile {
     this.#localStamp = await this.#stampIfHolding(written)
   }
 
-  /** Call also when there is nothing to upload: it notes the outcome in the ledger. Returns what the server holds then. */
+  /**
+   * Must also be called when there is nothing to upload, because it notes the result in the ledger. Returns the content
+   * that the server then holds.
+   */
   async upload(filter?: ListFilter): Promise<unknown> {
     const { ledger, replaced, outcome, pushes } = this.folder.run
     const { local, remote, base, layout, result } = this.#merged
@@ -145,7 +149,7 @@ export class MergedFile {
     return this.#merge
   }
 
-  /** The stamp comes first: a save in between then makes the next sync look again. */
+  /** The stamp is read before the content. If the file is saved in between, the next sync reads it again. */
   async #readLocalNow() {
     this.#localStamp = await stampOf(this.#file)
     this.#local = await this.#parse(await readFile(this.#file).catch(ifMissing))
@@ -154,7 +158,7 @@ export class MergedFile {
     appLogger.warn(`${this.#file} is damaged; it was put aside and is not uploaded`)
   }
 
-  /** Undefined when the window has saved the file again already. */
+  /** Returns the stamp of the file, or undefined when the window has already saved other content. */
   async #stampIfHolding(content: unknown): Promise<string | undefined> {
     const stamp = await stampOf(this.#file)
     const bytes = await readFile(this.#file).catch(ifMissing)

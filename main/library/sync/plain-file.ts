@@ -1,4 +1,5 @@
-// A file that is not merged: a document, a picture, a recording. The side that changed it wins; if both did, this one.
+// Syncs a file that is not merged, such as a document, a picture or a recording. The side that has changed it decides,
+// and this one if both have.
 import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { placeFile, settled } from '../../host'
@@ -7,7 +8,9 @@ import { OpenFile, stampOf, writeWithDigest } from './local-file'
 import { type Digests, WHOLE } from './merge/digests'
 import type { RemoteFolder } from './remote-folder'
 
-/** In the library's root. A version from the server waits there until it is known where it belongs. */
+/**
+ * A file in the library's root into which the server's version is downloaded, before it is known where that belongs.
+ */
 export const DOWNLOAD_NAME = '.sivu-download.tmp'
 
 const NOTHING: Digests = new Map()
@@ -22,7 +25,7 @@ export async function syncPlainFile(folder: RemoteFolder, name: string): Promise
   }
 }
 
-/** The user has saved the file while the server's version was on its way. */
+/** Thrown when the user has saved the file during the download. The sync of the file then starts again. */
 class SavedMeanwhile extends Error {}
 
 class PlainFile {
@@ -92,14 +95,17 @@ class PlainFile {
     return this.folder.entries.get(this.name)?.stamp
   }
 
-  /** A side's digest from the ledger, while its stamp is the one noted there. */
+  /** Returns a side's digest from the ledger if the side still has the stamp that is noted there. */
   #known(side: 'local' | 'remote', stamp: string | undefined): Digests | undefined {
     const entry = this.folder.run.ledger.get(this.#path)
     const digest = entry[side].get(WHOLE) ?? entry.agreed.get(WHOLE)
     return stamp && entry.stamps[side] === stamp && digest ? whole(digest) : undefined
   }
 
-  /** Downloads once. No digest means that the file has gone from the server since it was listed. */
+  /**
+   * Downloads the file when it is called first. Returns no digest if the file has disappeared from the server since it
+   * was listed.
+   */
   #fetch(): Promise<Digests> {
     this.#download ??= this.#downloadCopy()
     return this.#download

@@ -31,13 +31,13 @@ export class RemoteFolder {
     return this.path ? `${this.path}/${name}` : name
   }
 
-  /** Whether both sides of a file are as they were when they last agreed. */
+  /** Returns whether both sides of a file are unchanged since they last agreed. */
   isUnchanged(name: string, local: string | undefined): boolean {
     const remote = this.entries.get(name)?.stamp
     return Boolean(local && remote) && this.run.ledger.isUnchanged(this.pathOf(name), { local, remote })
   }
 
-  /** Returns what `read` makes of the file, or undefined when the file is missing. */
+  /** Returns the result of `read`, or undefined when the file is missing. */
   async download<T>(
     name: string,
     read: (chunks: AsyncIterable<Buffer>) => Promise<T>,
@@ -73,7 +73,8 @@ export class RemoteFolder {
     try {
       stamp = uploader.verify(this.#remotePathOf(name), size, entry).stamp
     } catch (error) {
-      await ledger.forget(this.pathOf(name)) // The part on the server must not pass for another device's edit.
+      // The incomplete file on the server must not be taken for another device's edit.
+      await ledger.forget(this.pathOf(name))
       throw error
     }
     await ledger.noteStamps(this.pathOf(name), { remote: stamp })

@@ -1,4 +1,4 @@
-// What differs from server to server.
+// Checks what can differ between servers: names, times, uploads, locks and logins.
 import { describe, expect, test } from 'vitest'
 import { freePort } from '../../../tests/free-port'
 import { ownUserData } from '../../host/testing/own-user-data'

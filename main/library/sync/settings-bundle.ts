@@ -1,6 +1,6 @@
 // `sivu.json` in the remote root carries the settings, the prompt presets and the plugin index from device to device.
 import { join } from 'node:path'
-import { pickBy } from 'es-toolkit'
+import { identity, pickBy } from 'es-toolkit'
 import { z } from 'zod'
 import { isRecord } from '../../../base/values'
 import type { OpenRecord, SettingsRecord } from '../../../bridge/records'
@@ -17,7 +17,7 @@ import { bodyOf } from './webdav/connection'
 
 export const BUNDLE_NAME = 'sivu.json'
 
-/** How a sync's changes outside the library take effect. */
+/** Applies the changes that a sync makes outside the library. */
 export interface BundleEffects {
   storeSettings(changes: SettingsRecord): Promise<void>
   onPresetsChanged(): void
@@ -30,15 +30,14 @@ const bundleSchema = z.object({
 })
 
 interface Part {
-  /** Its path in the user's data. */
+  /** The path in the folder of the application's data. */
   path: string
   layout: Layout
-  /** Between the stored form and the one that is merged. */
+  /** Converts the stored form into the one that is merged. `toStored` converts it back. */
   toMerged(stored: unknown): unknown
   toStored(merged: unknown, local: unknown): unknown
 }
 
-const asItIs = (value: unknown) => value
 const parts = {
   agent: {
     path: 'integration/agent.json',
@@ -46,12 +45,17 @@ const parts = {
     toMerged: flattenPresets,
     toStored: groupPresets,
   },
-  index: { path: 'integration/index.json', layout: { kind: 'settings' }, toMerged: asItIs, toStored: asItIs },
+  index: {
+    path: 'integration/index.json',
+    layout: { kind: 'settings' },
+    toMerged: identity,
+    toStored: identity,
+  },
   setting: {
     path: 'SivuData/setting.json',
     layout: { kind: 'settings' },
     toMerged: sharedSettings,
-    toStored: asItIs,
+    toStored: identity,
   },
 } satisfies Record<string, Part>
 
@@ -70,15 +74,15 @@ export async function syncSivuData(root: RemoteFolder, effects: BundleEffects) {
   const merges = [agent, index, setting]
   if (!run.pushes) return
 
-  // Two devices may keep different settings for good. They must not overwrite the bundle in turn at every sync.
+  // Two devices may always have different settings. They must not overwrite each other's bundle at every sync.
   const content = {
     agent: agent.stored ?? null,
     index: index.stored ?? null,
     setting: setting.stored ?? null,
   }
   const stamp = digestOf(content)
-  const isNews = stamp !== run.ledger.get(BUNDLE_NAME).stamps.local || agent.differsFromRemote
-  const isChanged = isNews && merges.some((merge) => merge.differsFromRemote)
+  const isNew = stamp !== run.ledger.get(BUNDLE_NAME).stamps.local || agent.differsFromRemote
+  const isChanged = isNew && merges.some((merge) => merge.differsFromRemote)
   if (remote && !isChanged && !run.uploader.hasUploaded) return
 
   if (agent.losesRemoteChanges)

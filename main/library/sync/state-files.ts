@@ -1,4 +1,5 @@
-// Where the host keeps what it knows about earlier syncs: one folder for each library, in the user's data.
+// Names the files in which the host remembers earlier syncs. Each library has a folder of its own in the application's
+// data.
 import { createHash } from 'node:crypto'
 import { join, resolve } from 'node:path'
 import { removeInside, resolveUserDataPath } from '../../host'
@@ -7,12 +8,14 @@ const stateFolder = () => resolveUserDataPath('sync')
 
 const toName = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16)
 
-/** `remote` tells the account and the folder on the server apart from all others. */
+/** `remote` identifies the account and the folder on the server. */
 export function stateFiles(library: string, remote: string) {
   const stem = join(stateFolder(), toName(resolve(library)), toName(remote))
   return { ledger: `${stem}.ledger`, lockToken: `${stem}.lock` }
 }
 
-/** After a restore: the next sync would otherwise take the restored state for fresh edits. */
+/**
+ * Must be called when a library is restored or deleted. The next sync would otherwise take the difference for edits.
+ */
 export const dropLedgers = (library: string): Promise<void> =>
   removeInside(stateFolder(), toName(resolve(library)))

@@ -39,5 +39,5 @@ export function parseSyncConfig(config: unknown) {
 
 const getDefaultRemotePath = (localPath: string) => `/${basename(localPath)}`
 
-/** With a leading and without a final slash. ".." leads no higher than the address. */
+/** Returns the path with a leading and without a final slash. ".." can't lead above the server's address. */
 const toRemoteRoot = (path: string) => posix.resolve('/', path.replaceAll('\\', '/'))

@@ -11,7 +11,7 @@ import {
   storeSettings,
 } from '../../host'
 import { parseSyncConfig } from './sync-config'
-import { type SyncSurroundings, WebdavSync } from './webdav-sync'
+import { type SyncContext, WebdavSync } from './webdav-sync'
 import { WindowPause } from './window-pause'
 
 const NOT_FOUND = 'Sync not found'
@@ -21,7 +21,7 @@ export const registerSyncHandlers: RequestGroup = (context) => {
   const pause = new WindowPause(context.window)
   const createTask = (sent: unknown) => {
     const config = parseSyncConfig(sent)
-    return { id: config.id, task: new WebdavSync(config, surroundingsOf(config.id, context, pause)) }
+    return { id: config.id, task: new WebdavSync(config, createSyncContext(config.id, context, pause)) }
   }
 
   return {
@@ -42,14 +42,10 @@ export const registerSyncHandlers: RequestGroup = (context) => {
   }
 }
 
-function surroundingsOf(
-  id: string,
-  { platform, window }: GroupContext,
-  pause: WindowPause,
-): SyncSurroundings {
+function createSyncContext(id: string, { platform, window }: GroupContext, pause: WindowPause): SyncContext {
   return {
     emitProgress: (progress) => push(window, 'sync:progress', { id, progress }),
-    whileWindowWaits: (workspaceId, signal, work) => pause.during(workspaceId, signal, work),
+    whileWindowPauses: (workspaceId, signal, work) => pause.during(workspaceId, signal, work),
     onPresetsChanged: () => notify(window, 'presets:change', undefined),
     async storeSettings(changes) {
       if (changes.themeSource) platform.theme.source = changes.themeSource
@@ -59,7 +55,9 @@ function surroundingsOf(
   }
 }
 
-/** Gives the lock back, so that other devices need not wait for it to run out. */
+/**
+ * Cancels the sync when the host ends. This releases its lock, which other devices would otherwise have to wait for.
+ */
 async function cancelAtShutdown(task: WebdavSync, running: Promise<void>) {
   const unregister = onShutdown(() => {
     task.cancel()

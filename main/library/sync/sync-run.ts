@@ -1,4 +1,4 @@
-// What the steps of one sync share.
+// The data that all steps of one sync share.
 import type { ConflictStrategy } from '../../../bridge/records'
 import type { ReplacedFiles } from '../disk/replaced-files'
 import type { Ledger } from './ledger'
@@ -9,8 +9,9 @@ export interface SyncRun {
   library: string
   workspaceId: string
   remoteRoot: string
-  /** Whether results are written into the library, and whether to the server. */
+  /** Whether the sync writes into the library. */
   pulls: boolean
+  /** Whether the sync writes to the server. */
   pushes: boolean
   rule: ConflictStrategy
   signal: AbortSignal
@@ -20,7 +21,7 @@ export interface SyncRun {
   replaced: ReplacedFiles
   outcome: {
     hasChangedLibrary: boolean
-    /** What could not be synced although the rest could. The sync fails with these at its end. */
+    /** The errors of single files, which don't stop the sync. It throws them when it ends. */
     problems: string[]
   }
 }

@@ -1,4 +1,4 @@
-// One sync of a library with a folder on a WebDAV server, from the lock to the last progress report.
+// Runs one sync of a library with a folder on a WebDAV server, from the lock to the last progress report.
 import { CodedError } from '../../../base/errors/coded-error'
 import type { SyncProgress } from '../../../bridge/records'
 import { requireLibraryFolder } from '../disk/library-presence'
@@ -17,11 +17,11 @@ import { Connection } from './webdav/connection'
 import { RemoteLock } from './webdav/lock'
 import { Uploader } from './webdav/uploader'
 
-/** What a sync needs of the application around it. */
-export interface SyncSurroundings extends BundleEffects {
+/** The parts of the application that a sync needs. */
+export interface SyncContext extends BundleEffects {
   emitProgress(progress: SyncProgress): void
   /** Runs `work` while the window sends no lists of the workspace, and makes it load them anew afterwards. */
-  whileWindowWaits(workspaceId: string, signal: AbortSignal, work: () => Promise<void>): Promise<void>
+  whileWindowPauses(workspaceId: string, signal: AbortSignal, work: () => Promise<void>): Promise<void>
 }
 
 export class WebdavSync {
@@ -30,7 +30,7 @@ export class WebdavSync {
 
   constructor(
     private readonly config: ParsedSyncConfig,
-    private readonly surroundings: SyncSurroundings,
+    private readonly context: SyncContext,
   ) {}
 
   async start(workspaceId: string) {
@@ -46,7 +46,7 @@ export class WebdavSync {
     }
   }
 
-  /** Also stops a file that is on its way. */
+  /** Also stops a file transfer that is running. */
   cancel() {
     this.#cancellation.abort(new CodedError('syncCancelled', {}))
   }
@@ -55,7 +55,7 @@ export class WebdavSync {
     return { progress: this.#progress, isCancelled: this.#cancellation.signal.aborted }
   }
 
-  /** Needs no library and creates nothing. */
+  /** Only lists the remote folder, so it needs no library and creates nothing. */
   async testConnection() {
     await new WebdavClient(new Connection(this.config.credentials)).list(this.config.remoteRoot)
   }
@@ -95,7 +95,7 @@ export class WebdavSync {
       await Promise.all([lock.release(), run.ledger.close()])
     }
     signal.throwIfAborted()
-    await requireLibraryFolder(library) // A drive that was unplugged during the walk looked empty.
+    await requireLibraryFolder(library) // A drive that was unplugged during the walk looks like an empty library.
     if (run.outcome.problems.length) throw new Error(run.outcome.problems.join('\n'))
   }
 
@@ -106,20 +106,20 @@ export class WebdavSync {
       syncHiddenFiles: this.config.syncHiddenFiles,
       createsRemoteFolders: this.config.strategy !== 'pull',
       visit: (path, work) => this.#visit(path, work),
-      whileWindowWaits: (work) => this.surroundings.whileWindowWaits(run.workspaceId, run.signal, work),
+      whileWindowPauses: (work) => this.context.whileWindowPauses(run.workspaceId, run.signal, work),
     }).run()
-    if (run.pulls || run.pushes) await syncSivuData(root, this.surroundings)
+    if (run.pulls || run.pushes) await syncSivuData(root, this.context)
   }
 
   async #visit(currentFile: string, work: () => Promise<void>) {
     this.#cancellation.signal.throwIfAborted()
     this.#report({ currentFile })
     await work()
-    this.#progress = { ...this.#progress, current: this.#progress.current + 1 } // It goes out with the next report.
+    this.#progress = { ...this.#progress, current: this.#progress.current + 1 } // The next report sends it.
   }
 
   #report(change: Partial<SyncProgress>) {
     this.#progress = { ...this.#progress, ...change }
-    this.surroundings.emitProgress(this.#progress)
+    this.context.emitProgress(this.#progress)
   }
 }

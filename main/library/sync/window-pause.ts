@@ -1,5 +1,5 @@
-// The window stores whole lists. One that it loaded before the host merged into it would undo the merge, so the window
-// saves and pauses before the host writes, and loads anew afterwards.
+// The window stores whole lists, and a list that it loaded before a merge would undo that merge. So the window saves
+// its lists and pauses before the host writes, and loads them again afterwards.
 import { setTimeout as wait } from 'node:timers/promises'
 import { appLogger, createUuid, notify } from '../../host'
 import type { AppWindow } from '../../platform'

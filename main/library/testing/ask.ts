@@ -1,4 +1,4 @@
-// For tests: asks the library as a page does, by the name of the request.
+// Lets tests call the library's requests by their names, like the window.
 import type { RequestAnswer, RequestName, SentArgs } from '../../../bridge/requests'
 import type { Handler, Handlers } from '../../host'
 import { fileRequests } from '../disk/file-requests'

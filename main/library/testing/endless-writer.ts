@@ -1,4 +1,5 @@
-// For a test: stores ever newer lists and says each time that they are stored, until it is killed.
+// A program for a test. It stores newer and newer lists until it is killed, and prints the version of each that is
+// stored.
 import { writeSync } from 'node:fs'
 import type { LibraryFileRecord, NoteData, WorkspaceRecord } from '../../../bridge/records'
 import { listRequests } from '../records/lists'
@@ -6,7 +7,7 @@ import { noteRequests } from '../records/notes'
 import { getCurrentWorkspaceRecord } from '../workspaces/workspace-list'
 import { workspaceListRequests } from '../workspaces/workspaces'
 
-/** Long enough that most of the time is spent writing. */
+/** The lists are so long that most of the time is spent writing. */
 const RECORDS = 3000
 
 const workspace: WorkspaceRecord = await getCurrentWorkspaceRecord()

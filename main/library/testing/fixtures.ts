@@ -1,4 +1,4 @@
-// What the tests of the library work on: real files, made on the spot.
+// Creates the real files with which the tests of the library work.
 import { execFileSync } from 'node:child_process'
 import { createWriteStream, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type RequestListener } from 'node:http'
@@ -10,7 +10,7 @@ import { afterEach, beforeEach, onTestFinished } from 'vitest'
 import yazl from 'yazl'
 import { defaultLibraryPath, ffmpegPath, resolveUserDataPath, workspaceListPath } from '../../host'
 
-/** Gives each test of the file an empty place of its own, with the library "Sivu.library" and a folder for sources. */
+/** Gives each test of the file an empty folder of its own, with the library "Sivu.library" and a folder for sources. */
 export function temporaryLibrary() {
   const place = { root: '', library: '', sources: '' }
   beforeEach(() => {
@@ -26,7 +26,7 @@ export function temporaryLibrary() {
   return place
 }
 
-/** Lists workspaces by name and library folder; the first is current. */
+/** Stores a list of workspaces, given by name and library folder. The first one is current. */
 export function writeWorkspaces(libraries: Record<string, string>) {
   const list = Object.entries(libraries).map(([name, path], index) => {
     mkdirSync(path, { recursive: true })
@@ -61,7 +61,7 @@ export async function makeZip(path: string, entries: Record<string, string | Uin
   await pipeline(zip.outputStream, createWriteStream(path))
 }
 
-/** Gives entries names that no honest program writes; both names are of the same length. */
+/** Gives entries names that only a malicious archive has. Both names must have the same length. */
 export function renameZipEntries(path: string, names: Record<string, string>) {
   let bytes = readFileSync(path, 'latin1')
   for (const [from, to] of Object.entries(names)) {
@@ -99,7 +99,7 @@ export const bookFiles = ({ metadata = '', items = '', chapter = '', pictures = 
   ...Object.fromEntries(Object.entries(pictures).map(([name, bytes]) => [`OEBPS/${name}`, bytes])),
 })
 
-/** Answers on a free port until the test has ended. */
+/** Starts a server on a free port, which stops when the test has ended. */
 export async function serve(answer: RequestListener): Promise<string> {
   const server = createServer(answer)
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

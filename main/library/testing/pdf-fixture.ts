@@ -9,7 +9,7 @@ export interface PdfFixture {
   trailer?: string
 }
 
-/** A small PDF as other programs write them. */
+/** Writes a small PDF like those of other programs. */
 export function makePdf(path: string, { pages, info = '', trailer = '' }: PdfFixture) {
   const pageNumbers = pages.map((_, index) => 7 + index * 2)
   const objects = [
@@ -31,15 +31,15 @@ export function makePdf(path: string, { pages, info = '', trailer = '' }: PdfFix
   writeFileSync(path, toPdf(objects, `/Info 3 0 R ${trailer}`), 'latin1')
 }
 
-/** Claims two billion objects, each described by no bytes at all. */
+/** This PDF claims to have two billion objects, each described by zero bytes. */
 export const ENDLESS_TABLE_PDF =
   '%PDF-1.7\n1 0 obj\n<</Type/XRef/W[0 0 0]/Size 2000000000/Length 0>>\nstream\n\nendstream\nendobj\nstartxref\n9\n%%EOF\n'
 
-/** A PDF of nothing but a tree of pages. The entries are those of its dictionaries, numbered from 2. */
+/** Returns a PDF that holds only a tree of pages. `dictionaries` are the entries of its objects, numbered from 2. */
 export const pagesPdf = (dictionaries: string[]): string =>
   toPdf(['/Type /Catalog /Pages 2 0 R', ...dictionaries].map((entries) => `<< ${entries} >>`))
 
-/** Each list of pages names the next one twice. */
+/** Returns a small PDF with 2^`depth` pages, because each list of pages names the next one twice. */
 export const repeatedPagesPdf = (depth: number): string =>
   pagesPdf([
     ...Array.from(

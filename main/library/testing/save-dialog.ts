@@ -1,12 +1,12 @@
 import type { GroupContext } from '../../host'
 import type { FileDialog } from '../../platform'
 
-/** A save dialog that answers `chosen` (undefined cancels) and remembers how it was last shown. */
+/** A save dialog that returns `chosen`, where undefined means cancelled, and remembers how it was last shown. */
 export class FakeSaveDialog {
   chosen: string | undefined
   shown: FileDialog | undefined
 
-  /** For a request group that needs nothing else of the platform. */
+  /** The context of a request group that uses nothing but this dialog. */
   get context(): GroupContext {
     const save = async (dialog: FileDialog) => {
       this.shown = dialog

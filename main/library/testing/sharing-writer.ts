@@ -1,5 +1,5 @@
-// For a test: one of several hosts that add and delete documents in the same list, each until it is killed. It says what
-// it adds (+) and deletes (-) when that is stored.
+// A program for a test, which runs it several times. It adds documents to a list and deletes them until it is killed.
+// It prints "?" and the id before each change, and "+" or "-" and the id when the change is stored.
 import { writeSync } from 'node:fs'
 import type { LibraryFileRecord } from '../../../bridge/records'
 import { onSharedChange } from '../lists/shared-files'

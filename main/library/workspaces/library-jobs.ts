@@ -4,7 +4,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 
 export type LibraryJob = 'backup' | 'restore' | 'sync' | 'deletion'
 
-export class LibraryBusyError extends CodedError<'libraryBusy'> {
+class LibraryBusyError extends CodedError<'libraryBusy'> {
   constructor(library: string, runningJob: LibraryJob) {
     super(
       'libraryBusy',

@@ -1,4 +1,4 @@
-// The documents of an imported workspace, with what lies beside them. The package may be an older copy of this very
+// Copies the documents of an imported workspace with their side files. The package may be an older copy of this same
 // library, so what the user has added to a document since must survive the import.
 import { copyFile, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
@@ -15,7 +15,7 @@ import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
 import { mergeData } from '../sync/merge/merge-data'
 import { createStrategy } from '../sync/merge/strategies'
 
-/** Pictures in notes, and the learning wikis. */
+/** The pictures of notes, and the learning wikis. */
 const LIBRARY_FOLDERS = ['note', 'wiki-data']
 
 interface PackageImport {
@@ -25,7 +25,7 @@ interface PackageImport {
   replaced: ReplacedFiles
 }
 
-/** Returns the names of the files that came from the package's root. */
+/** Returns the names of the files that were copied from the package's root. */
 export async function copyPackagedDocuments(
   staged: string,
   library: string,
@@ -37,7 +37,7 @@ export async function copyPackagedDocuments(
   for (const { path } of documents) {
     const source = path && inside(staged, path)
     if (!source) continue
-    // The folder around a document in the root is the whole workspace.
+    // For a document in the root, that folder would be the whole workspace.
     if (dirname(source) === staged) rootDocuments.push(basename(source))
     else folders.add(relative(staged, dirname(source)))
   }
@@ -49,25 +49,25 @@ export async function copyPackagedDocuments(
   return new Set(await copyEntries(run, '', isOfRootDocument))
 }
 
-/** Returns the names that were taken. Links are left out: they may lead to any file of the user's. */
-async function copyEntries(run: PackageImport, folder: string, isTaken = (_name: string) => true) {
+/** Returns the names of the copied entries. Links are left out, because they may lead to any file of the user's. */
+async function copyEntries(run: PackageImport, folder: string, isIncluded = (_name: string) => true) {
   const { staged, library } = run
   await matchCueParts(run, folder)
   const all = await readdir(join(staged, folder), { withFileTypes: true })
-  const entries = all.filter(({ name }) => isTaken(name))
+  const entries = all.filter(({ name }) => isIncluded(name))
   await ensureFolderIn(library, join(library, folder))
   for (const entry of entries) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) await copyEntries(run, path)
-    else if (entry.isFile()) await takeFile(run, path)
+    else if (entry.isFile()) await copyOrMergeFile(run, path)
   }
   noteNewDocument(library, join(library, folder))
   return entries.map(({ name }) => name)
 }
 
 /**
- * What was made of a recording's cues names them by their positions, so it has to come from the side of the newer
- * transcript. What the other side has goes out of the way.
+ * The translations and other versions of a recording's cues refer to them by position, so they must come from the side
+ * with the newer transcript. Those of the other side are removed or kept aside.
  */
 async function matchCueParts({ staged, library, replaced }: PackageImport, folder: string) {
   const theirs = join(staged, folder, 'transcriptInfo.json')
@@ -83,7 +83,7 @@ async function matchCueParts({ staged, library, replaced }: PackageImport, folde
   }
 }
 
-async function takeFile(run: PackageImport, path: string) {
+async function copyOrMergeFile(run: PackageImport, path: string) {
   const [source, target] = [join(run.staged, path), join(run.library, path)]
   const isKnown = await pathExists(target)
   if (isKnown && target.endsWith('.json')) return mergeSideFile(run, path)
@@ -99,7 +99,10 @@ async function haveSameContent(one: string, other: string): Promise<boolean> {
   return (await sha256File(one)) === (await sha256File(other))
 }
 
-/** Records are merged one by one. Of anything else the newer file wins, and the library's own is kept aside. */
+/**
+ * Merges lists record by record. For any other content the newer file is used, and the library's own version is kept
+ * aside.
+ */
 async function mergeSideFile({ staged, library, replaced }: PackageImport, path: string) {
   const [source, target] = [join(staged, path), join(library, path)]
   const theirs = await loadUnlessDamaged<unknown>(source, null)
@@ -122,7 +125,7 @@ async function mergeSideFile({ staged, library, replaced }: PackageImport, path:
   )
 }
 
-/** Of two records with the same id the newer one wins, and the library's own when neither is newer. */
+/** Two records with the same id give way to the newer one, or to the library's own when neither is newer. */
 async function mergeRecords([ours, theirs]: unknown[], layout: ListLayout, path: string) {
   const [local, remote] = await Promise.all([toVersion(ours, layout), toVersion(theirs, layout)])
   return mergeData({ local, remote, base: new Map() }, layout, createStrategy('newer', contentNameOf(path)))

@@ -1,4 +1,4 @@
-// The list of workspaces: which libraries there are, and which one is current.
+// Stores the list of workspaces, which names all libraries and the current one.
 import { existsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { Emitter } from '../../../base/emitter'
@@ -22,7 +22,7 @@ import { isLibraryThere, isLibraryThereSync } from '../disk/library-presence'
 
 const defaultWorkspace = () => createDefaultWorkspace(getAppPaths().library.path)
 
-/** All that are stored. */
+/** Returns all stored workspaces, also those whose folder is missing. */
 export async function readWorkspaces(): Promise<WorkspaceRecord[]> {
   await settled(workspaceListPath())
   return loadWorkspaces()
@@ -30,33 +30,39 @@ export async function readWorkspaces(): Promise<WorkspaceRecord[]> {
 
 const loadWorkspaces = () => (existsSync(workspaceListPath()) ? parseWorkspaceList() : [defaultWorkspace()])
 
-/** Workspaces whose library folder is there. */
+/** Returns the workspaces whose library folder exists. */
 export const listWorkspaces = async (): Promise<WorkspaceRecord[]> => withFolder(await readWorkspaces())
 
-/** Workspaces whose folder is missing stay in the file: it may lie on a drive that comes back. */
+/** Returns only workspaces whose folder exists. The others stay in the file, because their drive may come back. */
 export async function withFolder(workspaces: WorkspaceRecord[]): Promise<WorkspaceRecord[]> {
   const exist = await Promise.all(workspaces.map(({ path }) => isLibraryThere(path)))
   return workspaces.filter((_, index) => exist[index])
 }
 
 /**
- * Also when its folder is missing: no other library may pass for it. Without a current workspace, a record for the
- * default library, which is stored nowhere.
+ * Returns the current workspace even when its folder is missing, so that no other library is taken for it. When no
+ * workspace is current, returns a record for the default library that is stored nowhere.
  */
 export const getCurrentWorkspaceRecord = async (): Promise<WorkspaceRecord> =>
   (await readWorkspaces()).find((workspace) => workspace.isCurrent) ?? defaultWorkspace()
 
-/** As it is stored, whether its folder is there or not. */
+/** Returns the current workspace as it is stored, even when its folder is missing. */
 export const findCurrentWorkspace = (): WorkspaceRecord | undefined =>
   loadWorkspaces().find((workspace) => workspace.isCurrent)
 
-/** Pages name libraries by their folder; no other folder is taken for one. */
+/**
+ * Returns whether the path is a library's folder. The window names libraries by their folders, and must not be able to
+ * pass any other.
+ */
 export const isLibrary = (path: string): boolean =>
   path === defaultLibraryPath() || readWorkspaceList().some((workspace) => workspace.path === path)
 
 type ListChange = (workspaces: WorkspaceRecord[]) => WorkspaceRecord[] | Promise<WorkspaceRecord[]>
 
-/** Reads, changes and writes in one step; returns the new list. The change sees workspaces without a folder too. */
+/**
+ * Reads, changes and writes in one step, and returns the new list. `change` also gets the workspaces whose folder is
+ * missing.
+ */
 export async function updateWorkspaceList(change: ListChange): Promise<WorkspaceRecord[]> {
   const path = workspaceListPath()
   const changeList = async (list: WorkspaceRecord[]) => {
@@ -72,34 +78,37 @@ export async function updateWorkspaceList(change: ListChange): Promise<Workspace
   return workspaces
 }
 
-/** Exactly this one is current afterwards. */
+/** Returns the list with this workspace as the only current one. */
 export const withCurrent = (workspaces: WorkspaceRecord[], workspaceId: string): WorkspaceRecord[] =>
   workspaces.map((workspace) => ({ ...workspace, isCurrent: workspace.workspaceId === workspaceId }))
 
 /**
- * When the current library is missing, as on an unplugged drive, the next one becomes current. Only the host's start
- * does this: a window that shows lists of the missing library would store them in the other one.
+ * Makes another library current when the current one is missing, as on an unplugged drive. Only the start of the host
+ * does this: a window that already shows the lists of the missing library would store them in the other one.
  */
-export async function leaveMissingLibrary(): Promise<void> {
+export async function switchFromMissingLibrary(): Promise<void> {
   if (isLibraryThereSync(getWorkspaceLibraryPath())) return
   const missing = findCurrentWorkspace()
   const next = readWorkspaceList().find(({ path }) => isLibraryThereSync(path))
   if (!next) return
-  // Asked for at once, so that the reads that come after this one wait for it.
+  // The change is queued before anything is awaited, so that all later reads wait for it.
   await updateWorkspaceList((workspaces) => withCurrent(workspaces, next.workspaceId))
   startFallback = missing && { missing, opened: next }
 }
 
 let startFallback: WorkspaceFallback | undefined
 
-/** Returns what `leaveMissingLibrary` has done, once: no page exists yet that a push could reach. */
+/**
+ * Returns the result of `switchFromMissingLibrary`, once. The window asks for it, because it doesn't exist yet when the
+ * switch happens and can't be notified.
+ */
 export function takeStartFallback(): WorkspaceFallback | undefined {
   const fallback = startFallback
   startFallback = undefined
   return fallback
 }
 
-/** For reads: another workspace may be about to become the current one. */
+/** Returns the current library after all pending changes, which may make another workspace current. */
 export async function currentLibrary(): Promise<string> {
   await settled(workspaceListPath())
   return getWorkspaceLibraryPath()

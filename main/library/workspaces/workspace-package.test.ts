@@ -67,7 +67,9 @@ beforeEach(() => {
     'pdf/trashed/trashed.pdf': 'trashed',
     'trash.json': [
       {
-        ...{ id: 'trashed', name: '', classify: 'pdf' },
+        id: 'trashed',
+        name: '',
+        classify: 'pdf',
         originalData: { fileId: 'trashed', path: '/pdf/trashed/trashed.pdf', workspaceId: 'From' },
       },
     ],
@@ -136,9 +138,12 @@ test.each([
   const mark = (id: string, day: number, text: string) => ({ id, text, dateModified: `2026-01-0${day}` })
   const chat = (chatId: string, day: number) => ({ chatId, updateTime: Date.UTC(2026, 0, day) })
   const sideFiles = (marks: object[], chats: object[], translates: [string, string][], content: string) => ({
-    ...{ 'pdf/both/annotations.json': marks, 'root.pdf.annotations.json': marks },
-    ...{ 'pdf/both/conversations.json': chats, 'pdf/both/translates.json': translates },
-    ...{ 'pdf/both/content.json': [content], 'pdf/both/metadata.json': { content } },
+    'pdf/both/annotations.json': marks,
+    'root.pdf.annotations.json': marks,
+    'pdf/both/conversations.json': chats,
+    'pdf/both/translates.json': translates,
+    'pdf/both/content.json': [content],
+    'pdf/both/metadata.json': { content },
   })
   const [ours, theirs] = [
     [mark('edited here', 2, 'new'), mark('edited there', 1, 'old'), mark('added here', 2, 'new')],

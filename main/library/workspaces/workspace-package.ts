@@ -1,4 +1,4 @@
-// A whole workspace as a zip archive, to keep or to take into another workspace.
+// Exports a whole workspace as a zip archive, and imports one into another workspace.
 
 import { cp, lstat, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, relative, resolve } from 'node:path'
@@ -49,7 +49,7 @@ async function exportWorkspace(dialogs: Dialogs, { name, path: library }: Worksp
   return { success: true, path }
 }
 
-/** Lists without records count as nothing. */
+/** Returns whether the library has no files except lists without records. */
 async function isEmptyLibrary(library: string): Promise<boolean> {
   for (const { name, file } of await listFolder(library))
     if (!name.startsWith('.') && (await stat(file)).size > '[]'.length) return false
@@ -86,12 +86,15 @@ function requireLibrary(path: string) {
   if (!isLibrary(path)) throw new Error(`"${path}" is no workspace's library`)
 }
 
-/** In the folder of the user's data. */
+/** The name of the folder for unpacked archives, in the folder of the application's data. */
 export const UNPACKED_PACKAGES = 'tempData'
 
-/** Where archives are unpacked; what the last one of that name left there must not be read again. */
+/**
+ * Unpacks an archive, or copies a folder, and returns the new folder. An older one of the same name is deleted first.
+ */
 async function stage(picked: string): Promise<string> {
-  // The system lets one choose files or folders, not both: the list of documents stands for the folder around it.
+  // The system's dialog can offer files or folders, but not both. Choosing `file.json` therefore imports the folder
+  // around it.
   const source = basename(picked) === 'file.json' ? dirname(picked) : picked
   const staged = entryOf(join(getAppPaths().sivuData.path, UNPACKED_PACKAGES), basename(source))
   if (resolve(source) === staged) return staged
@@ -109,11 +112,11 @@ async function stage(picked: string): Promise<string> {
   return staged
 }
 
-/** Without links, which may lead to any file of the user's. */
+/** Leaves out links, because they may lead to any file of the user's. */
 const copyFolder = (source: string, target: string) =>
   cp(source, target, {
     recursive: true,
-    preserveTimestamps: true, // They tell which of two side files is the newer one.
+    preserveTimestamps: true, // The import compares them to find the newer side file.
     filter: async (path) => !(await lstat(path)).isSymbolicLink(),
   })
 
@@ -154,7 +157,7 @@ async function mergeIntoLibrary(staged: string, lists: Lists, target: WorkspaceR
   }
 }
 
-/** What is there stays; what has a new key is added. */
+/** Keeps all known records, and adds those with a new key. */
 function merge(known: unknown, incoming: unknown, key = 'fileId'): unknown {
   if (Array.isArray(known) && Array.isArray(incoming)) {
     const keys = new Set(known.map((record) => keyOf(record, key)))

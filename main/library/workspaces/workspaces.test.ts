@@ -14,7 +14,7 @@ import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records
 import { userDataFolder, workspaceListPath } from '../../host'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
-import { leaveMissingLibrary } from './workspace-list'
+import { switchFromMissingLibrary } from './workspace-list'
 
 const place = temporaryLibrary()
 const save = (workspace: WorkspaceRecord) => ask('workspace.saveWorkspace', workspace)
@@ -22,7 +22,12 @@ const remove = (workspace: WorkspaceRecord) => ask('workspace.deleteWorkspace', 
 const getAll = () => ask('workspace.getWorkspace')
 
 const workspace = (name: string, path = place.root, isCurrent = false): WorkspaceRecord => ({
-  ...{ workspaceId: name, name, path, isCurrent, icon: '', describe: '' },
+  workspaceId: name,
+  name,
+  path,
+  isCurrent,
+  icon: '',
+  describe: '',
 })
 const library = (name: string) => join(place.root, `${name}.library`)
 const names = (list: WorkspaceRecord[] | false) =>
@@ -44,7 +49,8 @@ test('a new workspace gets a library folder, which no other can have', async () 
   expect(existsSync(library('Books'))).toBe(true)
   const again = await save({ ...workspace('Books'), workspaceId: 'other' })
   expect(again).toEqual({
-    ...{ success: false, message: 'workspace already exist' },
+    success: false,
+    message: 'workspace already exist',
     existWorkspace: { ...workspace('Books', library('Books'), true) },
   })
   await save({ ...workspace('A', library('A')), describe: 'changed' })
@@ -145,7 +151,7 @@ test('only the start of the host leaves a library that is out of reach', async (
   rmSync(library('A'), { recursive: true })
   expect(names(await getAll())).toBe('B C')
   expect((await ask('workspace.getCurrentWorkspace')).name).toBe('A')
-  await leaveMissingLibrary()
+  await switchFromMissingLibrary()
   expect((await ask('workspace.getCurrentWorkspace')).name).toBe('B')
   expect(names(stored())).toBe('A B* C')
   expect(await ask('workspace.takeStartFallback')).toMatchObject({
@@ -173,13 +179,11 @@ test('folders stand in a tree; deleting one takes its documents along', async ()
   expect(deep).toMatchObject({ level: 2, pid: middle?.folderId, name: '', worspacePath: place.library })
   expect(await ask('workspace.getFolderData')).toEqual([other, deep, middle, top])
   const documents = [deep, other, undefined].map((folder, i) => ({
-    ...{
-      fileId: `${i}`,
-      name: '',
-      classify: 'pdf',
-      path: `/pdf/${i}/${i}.pdf`,
-      folderId: folder?.folderId ?? '',
-    },
+    fileId: `${i}`,
+    name: '',
+    classify: 'pdf',
+    path: `/pdf/${i}/${i}.pdf`,
+    folderId: folder?.folderId ?? '',
   })) as LibraryFileRecord[]
   await ask('file.updateData', documents)
   for (const { path } of documents) {
@@ -193,7 +197,8 @@ test('folders stand in a tree; deleting one takes its documents along', async ()
       message: 'folder not exist',
     })
   }
-  // After a crash in between, no document may lie in a folder that is gone.
+  // Both lists must be stored before the first file is deleted, or a crash could leave a document in a folder that is
+  // gone.
   const listsAtDeletion: unknown[] = []
   const watcher = watch(join(place.library, 'pdf'), () => {
     const lists = ['folder.json', 'file.json'].map((name) => readFileSync(join(place.library, name), 'utf8'))
@@ -203,7 +208,8 @@ test('folders stand in a tree; deleting one takes its documents along', async ()
   await expect.poll(() => listsAtDeletion[0]).toEqual([[other], documents.slice(1)])
   watcher.close()
   expect(answer).toEqual({
-    ...{ succuss: true, folderData: [other] },
+    succuss: true,
+    folderData: [other],
     ids: [top, middle, deep].map((folder) => folder?.folderId),
   })
   expect(await ask('file.getData')).toEqual(documents.slice(1))

@@ -1,4 +1,4 @@
-// Workspaces: each is a library folder on disk, and one of them is current.
+// Each workspace is a library folder on disk, and one of them is current.
 import { readdir } from 'node:fs/promises'
 import { countBy } from 'es-toolkit'
 import type { WorkspaceRecord } from '../../../bridge/records'
@@ -63,10 +63,10 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
     : { success: true as const, workspaceData }
 }
 
-/** A new workspace comes with the folder around its library. */
+/** The record of a new workspace has the path of the folder in which its library will be created. */
 const newLibraryPath = ({ path, name }: WorkspaceRecord) => `${entryOf(requireAbsolute(path), name)}.library`
 
-/** The id under which the documents of an existing library are known to each other, unless another workspace has it. */
+/** Returns the workspace id that most documents of an existing library carry, unless another workspace has it. */
 async function findCarriedId(library: string, workspaces: WorkspaceRecord[]): Promise<string | undefined> {
   const index = await readFileIndexIn(library).catch((error) => {
     appLogger.warn('The documents of an added library cannot be read:', error)
@@ -95,7 +95,7 @@ async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRec
   }
 }
 
-/** The default workspace has a new id each time until the list is stored. */
+/** The default workspace gets a new id on each read until the list is stored, so it may only be found by its path. */
 const findWorkspace = (workspaces: WorkspaceRecord[], { workspaceId, path }: WorkspaceRecord) =>
   workspaces.find((one) => one.workspaceId === workspaceId) ?? workspaces.find((one) => one.path === path)
 

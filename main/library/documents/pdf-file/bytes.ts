@@ -1,12 +1,15 @@
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
-import { MAX_OBJECT_BYTES, NotUnderstood, PdfParser, TextEnds } from './parser'
+import { MAX_OBJECT_BYTES, PdfParser, UnexpectedEndError, UnsupportedPdfError } from './parser'
 
-const FIRST_BYTES = 64 * 1024 // most small documents are read at once
-const CHUNK_BYTES = 8 * 1024 // what belongs together often lies together
+const FIRST_BYTES = 64 * 1024 // Most small documents are read completely with this.
+const CHUNK_BYTES = 8 * 1024 // Objects that belong together often lie together.
 const OBJECT_BYTES = 1024
-const MAX_EFFORT_BYTES = 4 * 1024 * 1024
+const MAX_WORK_BYTES = 4 * 1024 * 1024
 
-/** For whichever document is read now: no other can come between. New memory would take longer than the reading. */
+/**
+ * A buffer that all documents share. They are read synchronously, one after the other, and allocating a new buffer
+ * would take longer than the reading.
+ */
 const beginning = Buffer.allocUnsafe(FIRST_BYTES)
 
 interface Chunk {
@@ -15,13 +18,13 @@ interface Chunk {
 }
 
 /**
- * The bytes of a document, of which only what is asked for is read. The host waits for them: they are few and, after the
- * document was stored, still in memory. To let a thread fetch them would keep the host busy for ten times as long.
+ * Reads only the requested bytes of a document. It reads them synchronously: they are few and, right after the document
+ * was stored, still in the system's cache. Reading them in a thread would keep the host busy for ten times as long.
  */
 export class PdfBytes {
   readonly size: number
   readonly #chunks: Chunk[]
-  #effort = 0
+  #workBytes = 0
 
   private constructor(private readonly file: number) {
     const length = readSync(file, beginning, 0, FIRST_BYTES, 0)
@@ -29,7 +32,7 @@ export class PdfBytes {
     this.size = length < FIRST_BYTES ? length : fstatSync(file).size
   }
 
-  /** The file is closed again when `use` is done. */
+  /** Closes the file when `use` has returned. */
   static open<T>(path: string, use: (bytes: PdfBytes) => T): T {
     const file = openSync(path, 'r')
     try {
@@ -39,10 +42,10 @@ export class PdfBytes {
     }
   }
 
-  /** Fewer bytes at the end of the file. */
+  /** Returns fewer bytes at the end of the file. */
   read(position: number, length: number): Buffer {
-    if (position >= this.size) throw new NotUnderstood('A place lies behind the end')
-    this.spend(length)
+    if (position >= this.size) throw new UnsupportedPdfError('A place lies behind the end')
+    this.countWork(length)
     const end = Math.min(position + length, this.size)
     const chunk =
       this.#chunks.find(({ start, bytes }) => start <= position && end <= start + bytes.length) ??
@@ -50,32 +53,38 @@ export class PdfBytes {
     return chunk.bytes.subarray(position - chunk.start, end - chunk.start)
   }
 
-  /** Hands over as much text from the position on as the parser needs. */
+  /**
+   * Calls `read` with a parser for the text from `position` on. When the text is too short for it, `read` is called
+   * again with more.
+   */
   parse<T>(position: number, read: (parser: PdfParser) => T): T {
     for (let length = OBJECT_BYTES; length <= MAX_OBJECT_BYTES; length *= 8) {
       const text = this.read(position, length).toString('latin1')
       try {
         return read(new PdfParser(text))
       } catch (error) {
-        if (!(error instanceof TextEnds) || text.length < length) throw error
+        if (!(error instanceof UnexpectedEndError) || text.length < length) throw error
       }
     }
-    throw new NotUnderstood('An object is too long')
+    throw new UnsupportedPdfError('An object is too long')
   }
 
-  /** Ends the work on documents that are made to take for ever. */
-  spend(bytes: number) {
-    this.#effort += bytes
-    if (this.#effort > MAX_EFFORT_BYTES) throw new NotUnderstood('The document takes too much effort')
+  /**
+   * Counts the work on a document, and throws when it is too much. Some documents are made to keep a reader busy
+   * forever.
+   */
+  countWork(bytes: number) {
+    this.#workBytes += bytes
+    if (this.#workBytes > MAX_WORK_BYTES) throw new UnsupportedPdfError('The document takes too much effort')
   }
 
   #load(position: number, end: number): Chunk {
     const start = position - (position % CHUNK_BYTES)
     const length = Math.max(end - start, CHUNK_BYTES)
-    this.spend(length)
+    this.countWork(length)
     const bytes = Buffer.allocUnsafe(length)
     const chunk = { start, bytes: bytes.subarray(0, readSync(this.file, bytes, 0, length, start)) }
-    if (start + chunk.bytes.length < end) throw new NotUnderstood('The file has shrunk')
+    if (start + chunk.bytes.length < end) throw new UnsupportedPdfError('The file has shrunk')
     this.#chunks.push(chunk)
     return chunk
   }

@@ -1,15 +1,15 @@
-// Where the objects of a document lie. Each change of the document may have added a section; the newest comes first, and
-// older ones are only read when they are needed.
+// Finds the objects of a document. Each change of the document may have added a section to its table. The newest
+// section comes first, and older ones are read only when they are needed.
 import type { PdfBytes } from './bytes'
-import { NotUnderstood, type PdfDictionary, toDictionary, toList, toWhole } from './parser'
+import { type PdfDictionary, toDictionary, toList, toWholeNumber, UnsupportedPdfError } from './parser'
 import { readStream } from './stream'
 
-/** In the file itself, or in a group of objects that are packed together. */
+/** The position of an object in the file, or in a group of objects that are compressed together. */
 export type Place = { position: number } | { group: number; index: number }
 
 interface Section {
   trailer: PdfDictionary
-  /** Undefined: an older section may know. */
+  /** Returns undefined for an object that only an older section may list. */
   find(number: number): Place | undefined
 }
 
@@ -21,7 +21,7 @@ export class CrossReferences {
     this.#unread = [findNewestSection(file)]
   }
 
-  /** Of the newest section. */
+  /** The trailer of the newest section. */
   get trailer(): PdfDictionary {
     return (this.#sections[0] ?? this.#readNext()).trailer
   }
@@ -36,12 +36,12 @@ export class CrossReferences {
 
   #readNext(): Section {
     const position = this.#unread.shift()
-    if (position === undefined) throw new NotUnderstood('An object is missing')
+    if (position === undefined) throw new UnsupportedPdfError('An object is missing')
     const section = readSection(this.file, position)
     this.#sections.push(section)
     for (const name of ['XRefStm', 'Prev']) {
       const next = section.trailer.get(name)
-      if (next !== undefined) this.#unread.push(toWhole(next))
+      if (next !== undefined) this.#unread.push(toWholeNumber(next))
     }
     return section
   }
@@ -52,7 +52,7 @@ const END_BYTES = 1024
 function findNewestSection(file: PdfBytes): number {
   const end = Math.max(0, file.size - END_BYTES)
   const offset = file.read(end, END_BYTES).lastIndexOf('startxref')
-  if (offset < 0) throw new NotUnderstood('The end of the document is missing')
+  if (offset < 0) throw new UnsupportedPdfError('The end of the document is missing')
   return file.parse(end + offset, (parser) => {
     parser.expect('startxref')
     return parser.integer()
@@ -64,7 +64,7 @@ function readSection(file: PdfBytes, position: number): Section {
   return tableOffset ? readTable(file, position + tableOffset) : readPackedTable(file, position)
 }
 
-/** Entries whose numbers follow each other. */
+/** Consecutive entries of a table. */
 interface Run {
   first: number
   count: number
@@ -74,7 +74,7 @@ interface Run {
 const ENTRY_BYTES = 20
 const ENTRY = /^(\d{10}) \d{5} n(?: [\r\n]|\r\n)$/
 
-/** The older form, which is text: only its headings are read, and the entries that are asked for. */
+/** Reads a table in the older form, which is text. Only its headings are read, and the entries that are requested. */
 function readTable(file: PdfBytes, start: number): Section {
   const runs: Run[] = []
   for (let position = start; ; ) {
@@ -96,18 +96,18 @@ function findInTable(file: PdfBytes, runs: Run[], number: number): Place | undef
   if (!run) return undefined
   const entry = file.read(run.position + (number - run.first) * ENTRY_BYTES, ENTRY_BYTES)
   const [, position] = ENTRY.exec(entry.toString('latin1')) ?? []
-  if (!position) throw new NotUnderstood('An object was deleted, or its entry is odd')
+  if (!position) throw new UnsupportedPdfError('An object was deleted, or its entry is odd')
   return { position: Number(position) }
 }
 
-/** The newer form: rows of three numbers, each of a fixed width. */
+/** Reads a table in the newer form, which has rows of three numbers with fixed widths. */
 function readPackedTable(file: PdfBytes, position: number): Section {
   const { value, dataOffset = 0 } = file.parse(position, (parser) => parser.object())
   const trailer = toDictionary(value)
-  const data = readStream(file, position + dataOffset, toWhole(trailer.get('Length')), trailer)
-  const [kindWidth = 0, placeWidth = 0, indexWidth = 0] = toList(trailer.get('W')).map(toWhole)
+  const data = readStream(file, position + dataOffset, toWholeNumber(trailer.get('Length')), trailer)
+  const [kindWidth = 0, placeWidth = 0, indexWidth = 0] = toList(trailer.get('W')).map(toWholeNumber)
   const width = kindWidth + placeWidth + indexWidth
-  const runs = toList(trailer.get('Index') ?? [0, trailer.get('Size') ?? 0]).map(toWhole)
+  const runs = toList(trailer.get('Index') ?? [0, trailer.get('Size') ?? 0]).map(toWholeNumber)
 
   function find(number: number): Place | undefined {
     const row = findRow(runs, number)
@@ -117,12 +117,12 @@ function readPackedTable(file: PdfBytes, position: number): Section {
     const place = readNumber(data, start + kindWidth, placeWidth)
     if (kind === 1) return { position: place }
     if (kind === 2) return { group: place, index: readNumber(data, start + width - indexWidth, indexWidth) }
-    throw new NotUnderstood('An object was deleted, or its entry is odd')
+    throw new UnsupportedPdfError('An object was deleted, or its entry is odd')
   }
   return { trailer, find }
 }
 
-/** The runs are pairs of a first number and a count. */
+/** `runs` holds pairs of a first number and a count. */
 function findRow(runs: number[], number: number): number | undefined {
   let row = 0
   for (let index = 0; index < runs.length; index += 2) {
@@ -135,6 +135,6 @@ function findRow(runs: number[], number: number): number | undefined {
 
 function readNumber(data: Buffer, offset: number, width: number): number {
   if (width === 0) return 0
-  if (width > 6 || offset + width > data.length) throw new NotUnderstood('An entry is odd')
+  if (width > 6 || offset + width > data.length) throw new UnsupportedPdfError('An entry is odd')
   return data.readUIntBE(offset, width)
 }

@@ -1,6 +1,7 @@
-// The objects of which a PDF consists, read strictly: who meets anything odd leaves the document to the PDF engine.
+// Parses the objects of a PDF strictly. It throws for anything unusual, and the document is then left to the PDF
+// engine.
 
-/** A text is its bytes, a character for each. */
+/** A text is a string with one character for each byte. */
 export type PdfValue = null | boolean | number | string | PdfName | PdfReference | PdfValue[] | PdfDictionary
 
 export type PdfDictionary = Map<string, PdfValue>
@@ -21,18 +22,18 @@ export interface PdfObject {
   number: number
   generation: number
   value: PdfValue
-  /** Where the data begin, if it is a stream: how far behind the beginning of the object. */
+  /** The offset of a stream's data from the beginning of the object. Other objects have none. */
   dataOffset?: number
 }
 
-/** The document is damaged, or has what this reader doesn't know. */
-export class NotUnderstood extends Error {}
+/** Thrown for a document that is damaged, or that has something this parser doesn't support. */
+export class UnsupportedPdfError extends Error {}
 
-/** Perhaps there is more of the text. */
-export class TextEnds extends NotUnderstood {}
+/** Thrown when the text ends within an object. The caller may have more of it. */
+export class UnexpectedEndError extends UnsupportedPdfError {}
 
-export const MAX_OBJECT_BYTES = 64 * 1024 // a plain list of 6,000 pages
-const MAX_DEPTH = 30 // a hostile document would else nest until the stack overflows
+export const MAX_OBJECT_BYTES = 64 * 1024 // A plain list of 6,000 pages fits.
+const MAX_DEPTH = 30 // Without a limit, a malicious document could overflow the stack.
 const SPACE = '\0\t\n\f\r '
 const WORD = /[^\0\t\n\f\r ()<>[\]{}/%]*/y
 const REST_OF_REFERENCE = /[\0\t\n\f\r ]+(\d+)[\0\t\n\f\r ]+R(?=[\0\t\n\f\r ()<>[\]{}/%])/y
@@ -43,14 +44,14 @@ const ESCAPES: Record<string, string> = {
   t: '\t',
   b: '\b',
   f: '\f',
-  // After a backslash the text goes on in the next line.
+  // A backslash at the end of a line continues the text in the next line.
   '\r\n': '',
   '\r': '',
   '\n': '',
 }
 
 export class PdfParser {
-  /** How much of the text is read. */
+  /** The index up to which the text has been read. */
   position = 0
 
   constructor(private readonly text: string) {}
@@ -61,14 +62,14 @@ export class PdfParser {
     const value = this.value()
     const end = this.word()
     if (end === 'endobj') return { ...object, value }
-    if (end !== 'stream') throw new NotUnderstood('An object has no end')
+    if (end !== 'stream') throw new UnsupportedPdfError('An object has no end')
     this.#skip('\r')
-    if (!this.#skip('\n')) throw new NotUnderstood('A stream has no beginning')
+    if (!this.#skip('\n')) throw new UnsupportedPdfError('A stream has no beginning')
     return { ...object, value, dataOffset: this.position }
   }
 
   value(depth = 0): PdfValue {
-    if (depth > MAX_DEPTH) throw new NotUnderstood('Nested too deeply')
+    if (depth > MAX_DEPTH) throw new UnsupportedPdfError('Nested too deeply')
     this.skipSpace()
     if (this.#skip('/')) return new PdfName(this.#name())
     if (this.#skip('(')) return this.#text()
@@ -78,22 +79,22 @@ export class PdfParser {
     return this.#plainValue(this.word())
   }
 
-  /** A number or one of the words of the language, such as "obj". */
+  /** Reads a number or a keyword, such as "obj". */
   word(): string {
     this.skipSpace()
     return this.#match(WORD)
   }
 
   integer(word = this.word()): number {
-    if (!/^\d{1,15}$/.test(word)) throw new NotUnderstood(`"${word}" is no whole number`)
+    if (!/^\d{1,15}$/.test(word)) throw new UnsupportedPdfError(`"${word}" is no whole number`)
     return Number(word)
   }
 
   expect(word: 'obj' | 'startxref') {
-    if (this.word() !== word) throw new NotUnderstood(`"${word}" is missing`)
+    if (this.word() !== word) throw new UnsupportedPdfError(`"${word}" is missing`)
   }
 
-  /** Comments too. */
+  /** Also skips comments. */
   skipSpace() {
     for (; ; this.position++) {
       const character = this.#character()
@@ -104,18 +105,18 @@ export class PdfParser {
 
   #character(): string {
     const character = this.text[this.position]
-    if (character === undefined) throw new TextEnds()
+    if (character === undefined) throw new UnexpectedEndError()
     return character
   }
 
   #skip(mark: string): boolean {
-    if (this.position + mark.length > this.text.length) throw new TextEnds()
+    if (this.position + mark.length > this.text.length) throw new UnexpectedEndError()
     if (!this.text.startsWith(mark, this.position)) return false
     this.position += mark.length
     return true
   }
 
-  /** A word at the end of the text might go on. */
+  /** Throws when the match ends with the text, because the word may continue. */
   #match(pattern: RegExp): string {
     pattern.lastIndex = this.position
     const [match = ''] = pattern.exec(this.text) ?? []
@@ -146,9 +147,9 @@ export class PdfParser {
 
   #hexText(): string {
     const end = this.text.indexOf('>', this.position)
-    if (end < 0) throw new TextEnds()
+    if (end < 0) throw new UnexpectedEndError()
     const digits = this.text.slice(this.position, end).replace(/[\0\t\n\f\r ]+/g, '')
-    if (/[^\da-f]/i.test(digits)) throw new NotUnderstood('A text has wrong digits')
+    if (/[^\da-f]/i.test(digits)) throw new UnsupportedPdfError('A text has wrong digits')
     this.position = end + 1
     return Buffer.from(digits.length % 2 ? `${digits}0` : digits, 'hex').toString('latin1')
   }
@@ -162,7 +163,7 @@ export class PdfParser {
   #dictionary(depth: number): PdfDictionary {
     const entries: PdfDictionary = new Map()
     for (this.skipSpace(); !this.#skip('>>'); this.skipSpace()) {
-      if (!this.#skip('/')) throw new NotUnderstood('An entry has no name')
+      if (!this.#skip('/')) throw new UnsupportedPdfError('An entry has no name')
       entries.set(this.#name(), this.value(depth))
     }
     return entries
@@ -171,7 +172,7 @@ export class PdfParser {
   #plainValue(word: string): PdfValue {
     if (word === 'null') return null
     if (word === 'true' || word === 'false') return word === 'true'
-    if (!/^[+-]?(\d+\.?\d*|\.\d+)$/.test(word)) throw new NotUnderstood(`"${word}" is no value`)
+    if (!/^[+-]?(\d+\.?\d*|\.\d+)$/.test(word)) throw new UnsupportedPdfError(`"${word}" is no value`)
     REST_OF_REFERENCE.lastIndex = this.position
     const rest = /^\d+$/.test(word) && REST_OF_REFERENCE.exec(this.text)
     if (!rest) return Number(word)
@@ -180,17 +181,17 @@ export class PdfParser {
   }
 }
 
-export function toWhole(value: PdfValue | undefined): number {
+export function toWholeNumber(value: PdfValue | undefined): number {
   if (typeof value === 'number' && Number.isSafeInteger(value) && value >= 0) return value
-  throw new NotUnderstood('A whole number is missing')
+  throw new UnsupportedPdfError('A whole number is missing')
 }
 
 export function toList(value: PdfValue | undefined): PdfValue[] {
   if (Array.isArray(value)) return value
-  throw new NotUnderstood('A list is missing')
+  throw new UnsupportedPdfError('A list is missing')
 }
 
 export function toDictionary(value: PdfValue | undefined): PdfDictionary {
   if (value instanceof Map) return value
-  throw new NotUnderstood('A dictionary is missing')
+  throw new UnsupportedPdfError('A dictionary is missing')
 }

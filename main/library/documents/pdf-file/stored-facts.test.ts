@@ -42,7 +42,7 @@ test.each([
   expect((await expectFactsOfTheEngine(path))?.info.Title).toBe(title)
 })
 
-/** Appends a change, as programs do that leave the rest of the file as it is. */
+/** Appends a change to the file, like programs that leave the rest of it as it is. */
 function change(write: (size: number, previous: number) => string) {
   const file = readFileSync(path, 'latin1')
   writeFileSync(path, file + write(file.length, Number(/startxref\s+(\d+)/.exec(file)?.[1])), 'latin1')
@@ -60,7 +60,7 @@ startxref\n${size + object.length}\n%%EOF\n`
   expect(await expectFactsOfTheEngine(path)).toEqual({ pagesCount: 2, info: { Title: 'new' } })
 })
 
-/** An object with the places of others, whose numbers begin with `first`. */
+/** Returns a table in the newer form, for objects whose numbers begin with `first`. */
 function packedTable(first: number, rows: Buffer, more: string) {
   const data = deflateSync(rows).toString('latin1')
   return `30 0 obj\n<< /Type /XRef /W [1 2 0] /Index [${first} 1] /Size 31 /Filter /FlateDecode ${more}

@@ -1,4 +1,4 @@
-import { NotUnderstood } from './parser'
+import { UnsupportedPdfError } from './parser'
 
 const MARKS = [
   ['\xfe\xff', 'utf-16be'],
@@ -6,14 +6,14 @@ const MARKS = [
   ['\xef\xbb\xbf', 'utf-8'],
 ] as const
 
-/** Where the encoding of older texts differs from Latin-1, from these codes on. */
+/** The characters in which the encoding of older texts differs from Latin-1, each list with its first code. */
 const OWN_CHARACTERS = [
   [0x18, '˘ˇˆ˙˝˛˚˜'],
   [0x80, '•†‡…—–ƒ⁄‹›−‰„“”‘’‚™ﬁﬂŁŒŠŸŽıłœšž'],
   [0xa0, '€'],
 ] as const
 
-/** From the bytes of a text, a character for each. */
+/** Decodes a text that is given as one character for each byte. */
 export function decodeText(bytes: string): string {
   const encoding = MARKS.find(([mark]) => bytes.startsWith(mark))?.[1]
   if (encoding) return withoutLanguages(decodeUnicode(bytes, encoding))
@@ -25,16 +25,16 @@ export function decodeText(bytes: string): string {
 }
 
 function decodeUnicode(bytes: string, encoding: string): string {
-  const halfCharacter = encoding === 'utf-8' ? 0 : bytes.length % 2 // some programs cut texts off
+  const halfCharacter = encoding === 'utf-8' ? 0 : bytes.length % 2 // Some programs cut texts off within a character.
   try {
     const whole = Buffer.from(bytes.slice(0, bytes.length - halfCharacter), 'latin1')
     return new TextDecoder(encoding, { fatal: true }).decode(whole)
   } catch (cause) {
-    throw new NotUnderstood('A text is damaged', { cause })
+    throw new UnsupportedPdfError('A text is damaged', { cause })
   }
 }
 
-/** Between two of these marks stands the name of the language in which the text goes on. */
+/** Removes the names of languages, which stand between two of these marks. */
 const withoutLanguages = (text: string): string =>
   text
     .split('\x1b')

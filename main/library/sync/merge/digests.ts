@@ -1,23 +1,27 @@
-// A version of a file as digests of its parts: the file as a whole, its records, their fields, or single settings.
+// Describes a version of a file by the digests of its parts: the file as a whole, its records, their fields, or single
+// settings.
 import { createHash } from 'node:crypto'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { isRecord } from '../../../../base/values'
 import { isAttachedOutsideFile, isWebCover } from '../../foreign/foreign-records'
 import { isKey, isPair, type Layout, type ListLayout } from './layout'
 
-/** The name of a part → its digest. A part that a version lacks has no entry. */
+/** Maps the name of a part to its digest. Parts that a version lacks have no entry. */
 export type Digests = ReadonlyMap<string, string>
 
 export const WHOLE = 'whole'
-/** The sequence of a list's keys. */
+/** The part that stands for the sequence of a list's keys. */
 export const ORDER = 'order'
 
 export const fieldPart = (recordKey: string, field: string) => `${recordKey}\n${field}`
 
-/** These name the computer that holds the library, and never count as a change. */
+/** These fields describe the computer that holds the library, so a difference in them is never a change. */
 export const MACHINE_FIELDS = ['workspaceId', 'worspacePath', 'isOnOtherComputer']
 
-/** What another computer leaves out as it takes the record over is no change either. */
+/**
+ * Returns whether a field may differ between computers. This includes the fields that `makeHarmless` removes on another
+ * computer.
+ */
 const isOfMachine = (field: string, record: Record<string, unknown>): boolean =>
   MACHINE_FIELDS.includes(field) ||
   isWebCover(field, record[field]) ||
@@ -26,7 +30,7 @@ const isOfMachine = (field: string, record: Record<string, unknown>): boolean =>
 export interface Version {
   /** Undefined when the side has no content. */
   content: unknown
-  /** Of a list, by their keys and in their order. */
+  /** The records of a list by their keys, in their order. */
   records: ReadonlyMap<string, unknown>
   digests: Digests
 }
@@ -44,7 +48,7 @@ export async function toVersion(content: unknown, layout: Layout): Promise<Versi
   return { content, records, digests }
 }
 
-/** The same for equal values, whatever the order of their fields. */
+/** Returns the same digest for equal values, whatever the order of their fields. */
 export function digestOf(value: unknown): string {
   const text = typeof value === 'object' ? JSON.stringify(value, withSortedFields) : JSON.stringify(value)
   if (text.length < DIGEST_CHARS) return text
@@ -76,7 +80,10 @@ async function addRecords(
   digests.set(ORDER, digestOf([...records.keys()]))
 }
 
-/** Entries with the same key all stay: the second of one side pairs with the second of the other. */
+/**
+ * Returns the records with unique keys. When several have the same key, the second one of one side is matched with the
+ * second one of the other.
+ */
 export function* keyedRecords(list: unknown[], keyField: string | undefined): Iterable<[string, unknown]> {
   const occurrences = new Map<string, number>()
   for (const record of list) {

@@ -1,15 +1,18 @@
-// How a JSON file of the library divides into the parts that are merged on their own.
+// Decides how a JSON file of the library is divided into parts, which are merged one by one.
 import { posix } from 'node:path'
 import { isRecord } from '../../../../base/values'
 import { isLibraryList, libraryLists } from '../../lists/library-lists'
 
 export interface ListLayout {
   kind: 'list'
-  /** The field that pairs records. Pairs go by their first entry, and anything without a key by its content. */
+  /**
+   * The field that identifies a record. Pairs are identified by their first entry, and anything without a key by its
+   * content.
+   */
   key?: string
-  /** Whether each field of a record counts on its own. */
+  /** Whether the fields of a record are merged one by one. */
   byField?: boolean
-  /** Whether a record that one side has removed, and the other has left as it was, goes. */
+  /** Whether a record is removed when one side has removed it and the other hasn't changed it. */
   keepsRemovals?: boolean
 }
 
@@ -21,21 +24,24 @@ const sideLists: Readonly<Record<string, ListLayout>> = {
   'translate-history.json': { kind: 'list' },
 }
 
-/** Translations name the cues by their positions, so those of replaced cues must not return. */
+/** Translations refer to the cues by position, so those of replaced cues must not return. */
 const CUE_TRANSLATIONS = /^media\/.*\/(translates|translates\.original|mediaSubtitleArticleTranslates)\.json$/
 
 const SETTINGS_FILES = ['setting.json', 'agent.json', 'index.json']
 
-/** The name that says what a file holds. In the root, side files begin with the name of their document. */
+/**
+ * Returns the file name that tells the kind of content. The side files of documents in the root have the document's
+ * name before it.
+ */
 export function contentNameOf(path: string): string {
   if (path.includes('/')) return posix.basename(path)
   return Object.keys(sideLists).find((name) => path.endsWith(`.${name}`)) ?? path
 }
 
-/** Undefined for a file that may hold anything. */
+/** Returns the layout of a known list, or undefined for a file whose layout depends on its content. */
 export function fixedLayoutOf(path: string): ListLayout | undefined {
   if (!isLibraryList(path) || path === 'batchTasks.json') return sideLists[contentNameOf(path)]
-  // Opening a document changes its record, and must not undo its renaming on another device.
+  // Opening a document on one device changes its record, and must not undo a new name that it got on another.
   return { kind: 'list', key: libraryLists[path], byField: path === 'file.json' || path === 'folder.json' }
 }
 

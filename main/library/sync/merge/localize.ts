@@ -13,7 +13,9 @@ export function localize(path: string, content: unknown, owner: Owner): unknown 
   return content.map((record) => withOwner(isRecord(record) ? { ...record, workspaceId: '' } : record, owner))
 }
 
-/** The same for the records that name another workspace. A library may have been listed under several ids. */
+/**
+ * Like `localize`, but changes only records that name another workspace. A library may have had several workspace ids.
+ */
 export function localizeForeign<T>(path: string, list: T[], owner: Owner): T[] {
   const isForeign = (record: unknown) =>
     isRecord(record) && Boolean(record.workspaceId) && record.workspaceId !== owner.workspaceId

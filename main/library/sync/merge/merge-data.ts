@@ -24,14 +24,14 @@ export function mergeData(sides: Sides, layout: Layout, strategy: MergeStrategy)
   return winner ? sides[winner].content : strategy.resolve(local, remote)
 }
 
-/** Whether `result` lacks something that this side has changed, which then has to be kept elsewhere. */
+/** Returns whether `result` lacks a change of this side, which then has to be kept elsewhere. */
 export function losesChanges(side: Digests, base: Digests, result: Digests): boolean {
   for (const [part, digest] of side)
     if (part !== ORDER && digest !== base.get(part) && digest !== result.get(part)) return true
   return false
 }
 
-/** Undefined for a conflict. */
+/** Returns the side whose version of a part is kept, or undefined for a conflict. */
 export function winnerOf(
   part: string,
   {
@@ -81,7 +81,7 @@ function mergeFields(key: string, keyField: string, sides: Sides, strategy: Merg
 
 type Settings = Record<string, unknown>
 
-/** Single settings come from the server only under the rule "remote", and not even then if only this side changed them. */
+/** Takes a single setting from the server only under the rule "remote", and not if this side alone has changed it. */
 function deepMerge(
   local: Settings,
   remote: Settings,

@@ -1,8 +1,8 @@
-// Prompt presets are stored in groups. They are merged one by one, so that presets made on two devices all stay.
+// Prompt presets are stored in groups, but merged one by one, so that presets from two devices are all kept.
 import { isRecord, listOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
 
-/** Each preset carries its group. Undefined for anything but a list. */
+/** Returns all presets in one list, each with its group. Returns undefined for anything but a list. */
 export function flattenPresets(groups: unknown): OpenRecord[] | undefined {
   if (!Array.isArray(groups)) return undefined
   return groups.filter(isRecord).flatMap(({ agents, ...group }) =>
@@ -12,7 +12,7 @@ export function flattenPresets(groups: unknown): OpenRecord[] | undefined {
   )
 }
 
-/** The local groups stay, also when they are empty. */
+/** Puts the presets back into their groups. Local groups are kept even when they are empty. */
 export function groupPresets(presets: unknown, localGroups: unknown): OpenRecord[] | undefined {
   if (!Array.isArray(presets)) return undefined
   const groups = new Map<unknown, OpenRecord & { agents: OpenRecord[] }>()

@@ -1,4 +1,4 @@
-// What becomes of a record that both sides have changed, or of which the ledger knows nothing.
+// Decides about records that both sides have changed or that the ledger doesn't know.
 import { unionBy } from 'es-toolkit'
 import { isRecord, listOf } from '../../../../base/values'
 import type { ConflictStrategy } from '../../../../bridge/records'
@@ -7,7 +7,7 @@ import { digestOf } from './digests'
 import { isPair } from './layout'
 
 export interface MergeStrategy {
-  /** Whether the server's order of a list, and its value of a setting, come first. */
+  /** Whether the server's order of a list and its values of settings are preferred. */
   remoteLeads: boolean
   resolve(local: unknown, remote: unknown): unknown
 }
@@ -18,7 +18,7 @@ const RemoteMergeStrategy: MergeStrategy = { remoteLeads: true, resolve: (_local
 
 const NewerMergeStrategy: MergeStrategy = { remoteLeads: false, resolve: newerOf }
 
-/** The rule chooses the body. Comments and tags of both sides stay. */
+/** The rule chooses one of two versions of an annotation. The comments and tags of both are kept. */
 const annotationMergeStrategy = (rule: MergeStrategy): MergeStrategy => ({
   remoteLeads: false,
   resolve(local, remote) {
@@ -34,7 +34,7 @@ export function createStrategy(rule: ConflictStrategy, contentName?: string): Me
   return contentName === 'annotations.json' ? annotationMergeStrategy(strategy) : strategy
 }
 
-/** The local entries, then the remote ones whose content is not among them. */
+/** Returns the local entries, followed by the remote ones whose content is not among them. */
 export const union = (local: unknown[], remote: unknown[]): unknown[] => unionBy(local, remote, digestOf)
 
 function newerOf(local: unknown, remote: unknown): unknown {

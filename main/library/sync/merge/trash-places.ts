@@ -15,7 +15,10 @@ export interface Index {
 const LISTED = 'listed'
 const TRASHED = 'trashed'
 
-/** Where each document and folder stands. One that an interrupted move has left in both places has no entry. */
+/**
+ * Returns for each document and folder whether it is listed or in the trash. One that an interrupted move has left in
+ * both places has no entry.
+ */
 export function placesOf(index: Index): Digests {
   const places = new Map(listedItems(index).map((item) => [item, LISTED]))
   for (const item of new Set(trashedItems(index.trash))) {
@@ -24,7 +27,7 @@ export function placesOf(index: Index): Digests {
   return places
 }
 
-/** Every document that a side knows, also those in the trash. */
+/** Returns every document of a side, including those in the trash. */
 export const documentsOf = (index: Index): OpenRecord[] => [
   ...recordsOf(index.files),
   ...recordsOf(index.trash).flatMap(documentsIn),
@@ -35,7 +38,7 @@ const folderItem = (record: unknown) => `folder ${isRecord(record) ? record.fold
 export const entryItem = (entry: unknown) =>
   isRecord(entry) ? `${isFolderEntry(entry) ? 'folder' : 'file'} ${entry.id}` : ''
 
-/** Returns, for each of the three merged lists, a function that takes out what belongs in the other place. */
+/** Returns a filter for each of the three merged lists, which removes the entries that belong in the other place. */
 export function settlePlaces(local: Index, remote: Index, base: Digests) {
   const sides = { local: { digests: placesOf(local) }, remote: { digests: placesOf(remote) }, base }
   const placeOf = (item: string) => {
@@ -47,7 +50,7 @@ export function settlePlaces(local: Index, remote: Index, base: Digests) {
   const listed = new Set([local, remote].flatMap(listedItems).filter((item) => placeOf(item) === LISTED))
   const trashed = new Set([local, remote].flatMap(({ trash }) => trashedItems(trash)))
   const staysListed = (item: string) => listed.has(item) || !trashed.has(item)
-  // The tree shows no folder whose parent is in the trash.
+  // The tree doesn't show a folder whose parent is in the trash, so such a folder moves to the top.
   const withListedParent = (folder: unknown) =>
     isRecord(folder) && !staysListed(folderItem({ folderId: folder.pid }))
       ? { ...folder, pid: '', level: 0 }
@@ -73,7 +76,8 @@ function withoutListed(trash: unknown[], listed: Set<string>, sides: Index[]): u
         folders: foldersIn(entry).filter((record) => !listed.has(folderItem(record))),
       }
     })
-  // What lay in the entry of a folder that is listed again, or in the losing version of an entry, must not vanish.
+  // Documents and folders get entries of their own when their folder is listed again, or when only the dropped version
+  // of an entry had them. Otherwise they would be lost.
   const placed = new Set([...listed, ...trashedItems(kept)])
   for (const entry of sides.flatMap((side) => recordsOf(side.trash)).filter(isFolderEntry)) {
     for (const own of [...foldersIn(entry).map(toFolderEntry), ...documentsIn(entry).map(toDocumentEntry)]) {

@@ -1,4 +1,4 @@
-// A library, or a folder of a server, as a test reads and changes it behind the host's back.
+// Reads and changes a library, or a folder of a server, without the host.
 import {
   chmodSync,
   existsSync,
@@ -45,7 +45,7 @@ export class Folder {
     this.write({ [name]: changed })
   }
 
-  /** All files, hidden ones too, by their relative paths. */
+  /** Returns the relative paths of all files, including hidden ones. */
   names(): string[] {
     if (!existsSync(this.path)) return []
     const files = readdirSync(this.path, { recursive: true, withFileTypes: true }).filter((entry) =>
@@ -54,7 +54,7 @@ export class Folder {
     return files.map((entry) => relative(this.path, join(entry.parentPath, entry.name))).sort()
   }
 
-  /** What must be the same on all sides after a sync. */
+  /** Returns the contents that must be the same on all sides after a sync. */
   contents(): Record<string, unknown> {
     const names = this.names().filter((name) => !/(^|\/)\./.test(name) && name !== 'sivu.json')
     const withoutOwner = (field: string, value: unknown) =>
@@ -64,14 +64,14 @@ export class Folder {
     return Object.fromEntries(names.map((name) => [name, read(name)]))
   }
 
-  /** The texts that `.replaced` holds of a file. */
+  /** Returns the versions of a file that `.replaced` holds. */
   replaced(name: string): string[] {
     const kept = this.names().filter((one) => one.replace(/^\.replaced\/[^/]+\//, '/') === `/${name}`)
     return kept.map((one) => this.text(one) ?? '')
   }
 }
 
-/** Apache and nginx work as another user. */
+/** Apache and nginx run as another user, so every new folder has to be writable for all. */
 function makeOpenFolder(path: string) {
   if (existsSync(path)) return
   makeOpenFolder(dirname(path))

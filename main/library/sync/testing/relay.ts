@@ -1,9 +1,9 @@
-// Stands in front of a real server, notes every request, and breaks those that a test chooses.
+// A proxy before a real server, which records every request and breaks those that a test chooses.
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-export type Mishap =
+export type Fault =
   /** The server gets half of the first piece of the body; a request without a body never reaches it. */
   | 'cutRequest'
   /** The server does the work, and the client gets at most a part of the answer. */
@@ -18,8 +18,8 @@ export type RequestLine = string
 export class Relay {
   url = ''
   requests: RequestLine[] = []
-  /** The request waits for the answer of this function. */
-  onRequest: (line: RequestLine) => Mishap | undefined | Promise<Mishap | undefined> = () => undefined
+  /** The request waits until the returned promise resolves. */
+  onRequest: (line: RequestLine) => Fault | undefined | Promise<Fault | undefined> = () => undefined
   readonly #server = createServer((incoming, outgoing) => this.#handle(incoming, outgoing))
 
   private constructor(private readonly target: URL) {}
@@ -46,13 +46,13 @@ export class Relay {
     const { pathname } = new URL(String(headers.destination ?? path), this.target)
     const line = `${method} ${decodeURIComponent(pathname.slice(this.target.pathname.length))}`
     this.requests.push(line)
-    const mishap = await this.onRequest(line)
+    const fault = await this.onRequest(line)
     if (outgoing.destroyed) return
-    if (typeof mishap === 'object') {
-      incoming.resume().on('end', () => outgoing.writeHead(mishap.status, mishap.headers).end(mishap.body))
+    if (typeof fault === 'object') {
+      incoming.resume().on('end', () => outgoing.writeHead(fault.status, fault.headers).end(fault.body))
       return
     }
-    if (mishap === 'cutRequest' && method !== 'PUT') return void outgoing.destroy()
+    if (fault === 'cutRequest' && method !== 'PUT') return void outgoing.destroy()
 
     const forwarded = request({
       host: this.target.hostname,
@@ -64,17 +64,17 @@ export class Relay {
     })
     forwarded.on('error', () => outgoing.destroy())
     outgoing.on('close', () => forwarded.destroy())
-    forwarded.on('response', (answer) => sendAnswer(answer, outgoing, mishap))
-    if (mishap !== 'cutRequest') return void incoming.pipe(forwarded)
+    forwarded.on('response', (answer) => sendAnswer(answer, outgoing, fault))
+    if (fault !== 'cutRequest') return void incoming.pipe(forwarded)
     incoming.once('end', () => outgoing.destroy())
     incoming.once('data', (piece: Buffer) => forwarded.write(firstHalf(piece), () => outgoing.destroy()))
   }
 }
 
-function sendAnswer(answer: IncomingMessage, outgoing: ServerResponse, mishap: Mishap | undefined) {
+function sendAnswer(answer: IncomingMessage, outgoing: ServerResponse, fault: Fault | undefined) {
   answer.on('error', () => outgoing.destroy())
-  if (!mishap) return void answer.pipe(outgoing.writeHead(answer.statusCode ?? 502, answer.headers))
-  const end = () => mishap === 'stallAnswer' || outgoing.destroy()
+  if (!fault) return void answer.pipe(outgoing.writeHead(answer.statusCode ?? 502, answer.headers))
+  const end = () => fault === 'stallAnswer' || outgoing.destroy()
   answer.once('end', end).once('data', (piece: Buffer) => {
     answer.pause()
     if (answer.statusCode !== 200) return end()

@@ -1,4 +1,4 @@
-// Real WebDAV servers on loopback, each in a folder of its own and without a system service.
+// Starts real WebDAV servers on loopback, each in a folder of its own and without a system service.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
@@ -9,7 +9,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { freePort } from '../../../../tests/free-port'
 
-/** An address with a path is the usual case, and the one that breaks careless walks. */
+/** Real addresses usually have a path, and code that ignores it must fail here. */
 const BASE = '/remote.php/dav'
 export const account = { username: 'ann', password: 'pässwort 密码' }
 
@@ -20,7 +20,7 @@ const commands = {
     'rclone',
     ...['serve', 'webdav', join(folder, 'files'), `--addr=127.0.0.1:${port}`, `--baseurl=${BASE}`],
     ...[`--user=${account.username}`, `--pass=${account.password}`, '--config=/dev/null'],
-    '--dir-cache-time=0', // It would not see what a test changes in its folder.
+    '--dir-cache-time=0', // With its cache, rclone wouldn't notice what a test changes in the folder.
   ],
   apache: (folder, port) => apache(folder, port, 'basic'),
   'apache-digest': (folder, port) => apache(folder, port, 'digest'),
@@ -41,7 +41,7 @@ export async function startServer(kind: ServerKind): Promise<WebdavServer> {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-dav-'))
   for (const path of [folder, join(folder, 'files'), join(folder, 'temp')]) {
     mkdirSync(path, { recursive: true })
-    chmodSync(path, 0o777) // Started by root, Apache and nginx work as nobody.
+    chmodSync(path, 0o777) // Apache and nginx run as nobody when root starts them.
   }
   const { username, password } = account
   const basic = createHash('sha1').update(password).digest('base64')

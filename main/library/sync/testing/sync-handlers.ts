@@ -2,7 +2,10 @@ import type { PushMessage } from '../../../../bridge/records'
 import type { GroupContext, Handlers } from '../../../host'
 import { registerSyncHandlers } from '../sync-requests'
 
-/** The sync's requests, with a window that pauses at once. `pushes` holds all that was sent to it. */
+/**
+ * Returns the handlers of the sync's requests, with a window that pauses at once. `pushes` holds everything that was
+ * sent to it.
+ */
 export function createSyncHandlers() {
   const pushes: [stream: string, payload: unknown][] = []
   const push = (stream: string, payload: PushMessage<string, { pauseId: string }>) => {

@@ -1,4 +1,4 @@
-// For tests inside one host: two libraries that meet in one folder of a server, as two computers would.
+// Gives tests two libraries in one host that sync with the same folder of a server, like two computers.
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest'
@@ -12,7 +12,7 @@ import { createSyncHandlers } from './sync-handlers'
 
 let testCount = 0
 
-/** Call at the top of a file or a `describe`. Every test gets fresh libraries and a fresh remote folder. */
+/** Must be called at the top of a file or a `describe`. Every test gets fresh libraries and a fresh remote folder. */
 export function twoLibraries(kind: ServerKind) {
   let server: WebdavServer
   let remotePath = ''
@@ -20,7 +20,10 @@ export function twoLibraries(kind: ServerKind) {
     ...createSyncHandlers(),
     ...({} as { a: Folder; b: Folder; remote: Folder; relay: Relay }),
     configOf: (library: Folder, more: Partial<SyncConfig> = {}): SyncConfig => ({
-      ...{ id: 'sync', localPath: library.path, remotePath, strategy: 'both' },
+      id: 'sync',
+      localPath: library.path,
+      remotePath,
+      strategy: 'both',
       credentials: { url: peers.relay.url, ...account },
       ...more,
     }),
@@ -55,7 +58,8 @@ export function twoLibraries(kind: ServerKind) {
 }
 
 async function addLibrary(name: string): Promise<Folder> {
-  const path = resolveUserDataPath(`epub/parse/${name}.library`) // Such folders above a library must not matter.
+  // Names that have a meaning inside a library must not matter above it.
+  const path = resolveUserDataPath(`epub/parse/${name}.library`)
   mkdirSync(path, { recursive: true })
   await updateWorkspaceList((list) => [
     ...list,

@@ -1,4 +1,4 @@
-// HTTP authentication as the server asks for it: Basic in UTF-8, or Digest.
+// Creates the HTTP authentication that the server asks for: Basic in UTF-8, or Digest.
 import { createHash, randomBytes } from 'node:crypto'
 
 const DIGEST_HASHES: Record<string, string> = { MD5: 'md5', 'SHA-256': 'sha256', 'SHA-512-256': 'sha512-256' }
@@ -9,7 +9,7 @@ interface DigestChallenge {
 }
 
 export class Authorization {
-  /** Nothing is sent before the server has asked: one that wants Digest must never see the password itself. */
+  /** Undefined until the server asks for a login. A server that uses Digest must never get the password itself. */
   #scheme: 'basic' | DigestChallenge | undefined
   #nonceCount = 0
 

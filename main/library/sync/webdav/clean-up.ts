@@ -4,7 +4,10 @@ import { appLogger } from '../../../host'
 const TIMEOUT_MS = 5000
 const AFTER_CANCEL_MS = 400 // A cancel has to end the sync within a second.
 
-/** For requests that leave something behind on the server when they are cut: they outlive a cancel by a moment. */
+/**
+ * Runs requests that would leave something behind on the server if they were cut off. They may continue for a moment
+ * after a cancel.
+ */
 export async function withGrace<T>(
   signal: AbortSignal,
   work: (signal: AbortSignal) => Promise<T>,
@@ -24,7 +27,9 @@ export async function withGrace<T>(
   }
 }
 
-/** Never throws: the failure that made the clean-up necessary is the one to report. Returns whether it succeeded. */
+/**
+ * Never throws, because the error that made the clean-up necessary is the one to report. Returns whether it succeeded.
+ */
 export async function cleanUp(
   signal: AbortSignal,
   work: (signal: AbortSignal) => Promise<void>,

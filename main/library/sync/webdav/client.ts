@@ -1,4 +1,5 @@
-// What a sync needs of WebDAV. Paths begin with "/", are not encoded and do not end in "/", except the root itself.
+// The WebDAV requests that a sync needs. Paths begin with "/", are not encoded and do not end in "/", except the root
+// itself.
 import { posix } from 'node:path'
 import { type Body, bodyOf, type Connection } from './connection'
 import { hasStatus, SyncError } from './errors'
@@ -23,7 +24,7 @@ export class WebdavClient {
     return (await this.#findProperties(asFolder(folder), 1)).children
   }
 
-  /** Undefined when the server has no such file. */
+  /** Returns undefined when the server has no such file. */
   stat(path: string): Promise<RemoteEntry | undefined> {
     return this.#findProperties(path, 0).then(({ self }) => self, ifMissing)
   }
@@ -48,7 +49,7 @@ export class WebdavClient {
     }
   }
 
-  /** Returns what `read` makes of the file, or undefined when the file is missing. */
+  /** Returns the result of `read`, or undefined when the file is missing. */
   download<T>(
     path: string,
     { size }: RemoteEntry,
@@ -73,7 +74,7 @@ export class WebdavClient {
     await this.connection.request('DELETE', path, { signal }, ignoreBody).catch(ifMissing)
   }
 
-  /** Returns the token; undefined from a server that only pretends to lock. */
+  /** Returns the lock's token, or undefined from a server that accepts the request without locking anything. */
   lock(path: string, seconds: number, signal?: AbortSignal): Promise<string | undefined> {
     const headers = { ...XML_TYPE, depth: '0', timeout: `Second-${seconds}` }
     const options = { headers, body: EXCLUSIVE_LOCK, signal }
@@ -100,7 +101,10 @@ export class WebdavClient {
   }
 }
 
-/** A cut body without a length ends like a whole one, and a login page comes with status 200. The size gives both away. */
+/**
+ * Throws when the size is wrong. A body without a length ends normally when the connection is cut, and a login page
+ * comes with status 200.
+ */
 async function* withSize(chunks: AsyncIterable<Buffer>, size: number | undefined, path: string) {
   let received = 0
   for await (const chunk of chunks) {
@@ -115,7 +119,7 @@ async function* withSize(chunks: AsyncIterable<Buffer>, size: number | undefined
     )
 }
 
-/** Without the final slash Apache redirects and nginx refuses. */
+/** Without the final slash, Apache redirects the request and nginx rejects it. */
 const asFolder = (path: string) => posix.join(path, '/')
 
 /** Only a 404 means that something is missing. */

@@ -1,4 +1,5 @@
-// HTTP requests to one server: authentication, redirects, the user's proxy and the limit on silence.
+// Sends HTTP requests to one server, with authentication, redirects, the user's proxy and a timeout for silent
+// connections.
 import { Readable } from 'node:stream'
 import type { Response } from 'node-fetch'
 import { type AddressWithLogin, moveLoginOutOfAddress } from '../../../../base/address-login'
@@ -23,7 +24,7 @@ export const bodyOf = (bytes: Buffer): Body => ({
   read: () => (bytes.length > PIECE_BYTES ? inPieces(bytes) : bytes),
 })
 
-/** Each piece that goes out shows that the connection is not silent. */
+/** Splits the bytes, because each sent piece restarts the timeout. */
 async function* inPieces(bytes: Buffer) {
   for (let start = 0; start < bytes.length; start += PIECE_BYTES)
     yield bytes.subarray(start, start + PIECE_BYTES)
@@ -32,14 +33,14 @@ async function* inPieces(bytes: Buffer) {
 export interface RequestOptions {
   headers?: Record<string, string>
   body?: Body
-  /** Takes the place of the connection's own signal. */
+  /** Replaces the connection's own signal. */
   signal?: AbortSignal
 }
 
 export interface Answer {
   status: number
   headers: Response['headers']
-  /** After redirects. */
+  /** The address after all redirects. */
   url: URL
   chunks: AsyncIterable<Buffer>
 }
@@ -129,7 +130,7 @@ export class Connection {
     })
   }
 
-  /** The login goes with every request, so it must stay with the server that the user named. */
+  /** Every request carries the login, so only redirects within the user's own server are followed. */
   #followRedirect(from: URL, location: string): URL {
     const target = URL.canParse(location, from.href) ? new URL(location, from) : undefined
     if (target?.origin === this.#base.origin && !target.username && !target.password) return target
@@ -140,7 +141,7 @@ export class Connection {
   }
 }
 
-/** Aborts one request when nothing has moved for too long, or when the caller's signal says so. */
+/** Aborts a request when nothing is transferred for too long, or when the caller's signal aborts. */
 class TransferWatch {
   readonly #controller = new AbortController()
   readonly #timer: NodeJS.Timeout
@@ -168,7 +169,7 @@ class TransferWatch {
         yield chunk
       }
     } catch (error) {
-      this.#controller.abort(error) // A file that can't be read is no failure of the network.
+      this.#controller.abort(error) // A file that can't be read is no network error.
     }
   }
 
@@ -193,7 +194,7 @@ class TransferWatch {
     })
   }
 
-  /** Also closes the connection of an answer whose body nobody has read. */
+  /** Also closes the connection of a response whose body was not read. */
   dispose() {
     clearTimeout(this.#timer)
     this.outer?.removeEventListener('abort', this.#onOuterAbort)

@@ -1,7 +1,7 @@
 import { CodedError } from '../../../../base/errors/coded-error'
 import type { PlainErrorCode } from '../../../../base/errors/messages'
 
-/** The message, which is for the log, also tells the user the details. */
+/** The message is written to the log, and shown to the user as the details of the error. */
 export class SyncError extends CodedError<PlainErrorCode> {
   constructor(code: PlainErrorCode, message: string, { cause }: ErrorOptions = {}) {
     super(code, {}, { message, detail: message, cause })

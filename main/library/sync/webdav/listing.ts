@@ -1,4 +1,5 @@
-// Reads the answer to a PROPFIND. Nothing in it is trusted: only the resource itself and its direct children count.
+// Reads the response to a PROPFIND. Nothing in it is trusted, so only the resource itself and its direct children are
+// used.
 import { Parser } from 'htmlparser2'
 import type { Answer } from './connection'
 import { SyncError } from './errors'
@@ -7,7 +8,9 @@ export interface RemoteEntry {
   isFolder: boolean
   /** In bytes; undefined when the server does not say. */
   size: number | undefined
-  /** Differs from that of every earlier version of the file. Undefined when the server gives neither tag nor time. */
+  /**
+   * Differs from the stamp of every earlier version of the file. Undefined when the server gives neither tag nor time.
+   */
   stamp: string | undefined
   /**
    * Without an entity tag only the time in whole seconds tells versions of equal size apart. This is the moment, on our
@@ -25,7 +28,7 @@ const TEXT_PROPERTIES = ['href', 'getcontentlength', 'getlastmodified', 'getetag
 
 type Properties = Partial<Record<(typeof TEXT_PROPERTIES)[number], string>> & { collection?: true }
 
-/** A second, and the little by which file times lag behind the clock. */
+/** One second, and a little more because file times lag behind the clock. */
 const TIME_STEP_MS = 1020
 
 export async function readListing({ status, headers, url, chunks }: Answer): Promise<Listing> {
@@ -43,15 +46,15 @@ export async function readListing({ status, headers, url, chunks }: Answer): Pro
     const name = segments.pop()
     if (name && segments.join('/') === ownPath) children.set(name, toEntry(properties, serverTime))
   })
-  // A listing that is cut, or that speaks of other paths, would make the server's files look missing.
+  // With a listing that is incomplete or about other paths, the server's files would seem to be missing.
   if (!isComplete || !self) throw noListing()
   return { self, children }
 }
 
-/** Whether a name stands for one entry of its folder on every system. */
+/** Returns whether a name stands for a single entry of its folder on every system. */
 export const isPlainName = (name: string) => name !== '.' && name !== '..' && !/[/\\\0]/.test(name)
 
-/** Returns whether the document came to its end. */
+/** Returns whether the XML was complete. */
 async function parseResponses(chunks: Answer['chunks'], onResponse: (properties: Properties) => void) {
   let properties: Properties = {}
   let text = ''
@@ -83,9 +86,9 @@ async function parseResponses(chunks: Answer['chunks'], onResponse: (properties:
   return isComplete
 }
 
-/** Undefined for an address with anything but plain names. */
+/** Returns the names in an address, or undefined if one of them isn't a plain name. */
 function toSegments(href: string, base: URL): string[] | undefined {
-  if (/\\|(^|\/)(\.|%2e){1,2}(\/|$)/i.test(href)) return undefined // `URL` would resolve these without a word.
+  if (/\\|(^|\/)(\.|%2e){1,2}(\/|$)/i.test(href)) return undefined // `URL` would resolve these silently.
   try {
     const segments = new URL(href, base).pathname.split('/').filter(Boolean).map(decodeURIComponent)
     return segments.every(isPlainName) ? segments : undefined

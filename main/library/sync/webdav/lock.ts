@@ -1,4 +1,5 @@
-// Keeps two devices from writing to one remote folder at the same time. Of all means only LOCK works on every server.
+// Keeps two devices from writing to one remote folder at the same time. LOCK is used because other ways fail on some
+// servers.
 import { posix } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { messageOf } from '../../../../base/values'
@@ -13,7 +14,7 @@ const LOCK_SECONDS = 30
 const RENEW_MS = 10_000
 const MAX_WAIT_MS = 10_000
 const RETRY_MS = 250
-/** What servers without locks answer. One that forbids all writing says so again at the first upload. */
+/** The status codes of servers without locks. A server that forbids all writing also rejects the first upload. */
 const UNSUPPORTED = [400, 403, 405, 501]
 
 export class RemoteLock {
@@ -22,7 +23,7 @@ export class RemoteLock {
   #renewedAt = 0
   #timer: NodeJS.Timeout | undefined
 
-  /** The token is kept in `tokenFile`, so that this installation goes on at once after it was killed. */
+  /** The token is kept in `tokenFile`, so that this installation can take up its own lock after it was killed. */
   constructor(
     private readonly client: WebdavClient,
     remoteRoot: string,
@@ -32,7 +33,7 @@ export class RemoteLock {
     this.#path = posix.join(remoteRoot, LOCK_NAME)
   }
 
-  /** False also after `acquire` on a server without locks. */
+  /** Also false after `acquire` on a server without locks. */
   get isHeld() {
     return this.#token !== undefined
   }
@@ -46,7 +47,7 @@ export class RemoteLock {
     }, RENEW_MS)
   }
 
-  /** Call before each write: the lock may have run out while the computer slept. */
+  /** Must be called before each write, because the lock may have expired while the computer slept. */
   async confirm() {
     if (this.isHeld && Date.now() - this.#renewedAt > 2 * RENEW_MS) await this.#renew()
   }

@@ -1,4 +1,4 @@
-// Puts files on the server so that a name shows the old content or the new one, never a part.
+// Uploads files in such a way that others see the old content or the new one, never a part.
 import { randomBytes } from 'node:crypto'
 import { posix } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -27,14 +27,15 @@ export class Uploader {
 
   /** `replaced` is the file as it was listed; the upload fails rather than overwrite any other version. */
   async upload(path: string, body: Body, replaced: RemoteEntry | undefined) {
-    // The last writer may have been killed before it could wait. A file keeps the time of its PUT when it is moved.
+    // The previous writer may have been killed before `waitForDistinctTime`. This wait comes before the PUT, because a
+    // file keeps the time of its PUT when it is moved.
     await this.#waitUntil(replaced?.distinctFrom ?? 0)
     if (this.#canMove) this.#canMove = await this.#putAndMove(path, body, replaced)
     if (!this.#canMove) await this.#putDirectly(path, body, replaced)
     this.hasUploaded = true
   }
 
-  /** Takes the entry that the server lists for a file after its upload, and throws unless all of the file is there. */
+  /** Checks the entry that the server lists for a file after its upload. Throws unless the whole file is there. */
   verify(path: string, size: number, entry: RemoteEntry | undefined): RemoteEntry {
     if (!entry || (entry.size ?? size) !== size)
       throw new SyncError('serverFailed', `The server has not stored all ${size} bytes of "${path}"`)
@@ -42,12 +43,15 @@ export class Uploader {
     return entry
   }
 
-  /** Call before the lock is released: the next writer's changes must get a later time than ours. */
+  /** Must be called before the lock is released, so that the next writer's changes get a later time than ours. */
   waitForDistinctTime(): Promise<void> {
     return this.#waitUntil(this.#distinctFrom)
   }
 
-  /** What killed hosts have left in the root. Without a lock it may be another device's upload. */
+  /**
+   * Removes the incomplete uploads of hosts that were killed. Without a lock it removes nothing, because they may
+   * belong to another device that is still uploading.
+   */
   async removeLeftovers(rootNames: Iterable<string>) {
     if (!this.lock.isHeld) return
     for (const name of rootNames)

@@ -1,4 +1,5 @@
-// Two hosts edit at random and sync through cuts, cancels and kills, also at the same moment. `SEED=n` repeats a run.
+// Two hosts edit at random and sync, sometimes at the same moment, while connections are cut, syncs cancelled and hosts
+// killed. `SEED=n` repeats a run.
 import { type ChildProcess, fork } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -14,7 +15,7 @@ import { account, type ServerKind, startServer } from './testing/servers'
 
 const ROUNDS = 14
 const DOCUMENT_REPEATS = 10_000 // A document is long enough to be cut in the middle.
-const root = mkdtempSync(join(tmpdir(), 'sivu-bad-luck-'))
+const root = mkdtempSync(join(tmpdir(), 'sivu-random-faults-'))
 
 beforeAll(async () => {
   const ssr = join(import.meta.dirname, 'testing/syncing-host.ts')
@@ -52,22 +53,22 @@ async function playRun(rule: ConflictStrategy, kind: ServerKind, random: Random)
     await server.stop()
   })
   const edits = new Edits(random)
-  edits.layOut(a.library)
-  await a.syncQuietly()
-  await b.syncQuietly()
+  edits.createDocuments(a.library)
+  await a.syncWithoutFaults()
+  await b.syncWithoutFaults()
 
   for (let round = 0; round < ROUNDS; round++) {
     for (const computer of [a, b]) for (let count = random(4); count > 0; count--) edits.make(computer)
     const syncing = [[a], [b], [a, b]][random(3)] ?? []
-    await Promise.all(syncing.map((computer) => computer.syncWithBadLuck(random)))
+    await Promise.all(syncing.map((computer) => computer.syncWithFaults(random)))
     for (const side of [a.library, b.library, remote]) expectWholeFiles(side)
   }
 
-  for (const computer of [a, b, a]) await computer.syncQuietly()
+  for (const computer of [a, b, a]) await computer.syncWithoutFaults()
   expect(b.library.contents()).toEqual(a.library.contents())
   expect(remote.contents()).toEqual(a.library.contents())
   for (const computer of [b, a]) {
-    await computer.syncQuietly()
+    await computer.syncWithoutFaults()
     expect(computer.relay.requests.filter((line) => line.startsWith('PUT'))).toEqual([])
     expect(computer.library.contents()).toEqual(remote.contents())
   }
@@ -83,16 +84,18 @@ function expectWholeFiles(side: Folder) {
     expect(Object.keys(contents)).toContain(String(path).slice(1))
 }
 
-/** Every edit writes a value of its own, by which it is found again. */
+/** Makes random edits. Each one writes a unique value, by which the test finds it again. */
 class Edits {
   #count = 0
-  /** For each thing that was edited: who did, and the values that nobody has seen and overwritten since. */
+  /**
+   * For each file or record that was edited, its editors and the values that no editor has read and overwritten since.
+   */
   readonly #things = new Map<string, { file: string; editors: Set<string>; values: string[] }>()
   readonly #isTrashed = new Map<string, boolean>()
 
   constructor(private readonly random: Random) {}
 
-  layOut(library: Folder) {
+  createDocuments(library: Folder) {
     const ids = ['d0', 'd1', 'd2', 'moved by A', 'moved by B']
     library.write(
       Object.fromEntries(ids.map((id) => [`md/${id}/${id}.md`, '<first>'.repeat(DOCUMENT_REPEATS)])),
@@ -187,19 +190,22 @@ class Computer {
     this.library.write({ 'file.json': [] })
   }
 
-  async syncQuietly() {
+  async syncWithoutFaults() {
     this.relay.reset()
     expect(await this.#sync()).toEqual({ success: true })
   }
 
-  /** After a mishap the lock is given back through the stored token, so that the other computer need not wait. */
-  async syncWithBadLuck(random: Random) {
+  /**
+   * After a failure it syncs once more. This releases the lock through the stored token, so that the other computer
+   * needn't wait.
+   */
+  async syncWithFaults(random: Random) {
     const [kind, delayMs] = [random(5), random(12)]
     let requestsLeft = random(30)
     let interruption: Promise<unknown> | undefined
     this.relay.reset()
     this.relay.onRequest = (line) => {
-      // A lock whose token never arrives has to run out, which would take a minute.
+      // Locking is never disturbed: a lock whose token doesn't arrive has to expire, which would take a minute.
       if (!this.relay.requests.slice(0, -1).some((one) => one.startsWith('GET')) || line.includes('LOCK'))
         return undefined
       if (requestsLeft-- !== 0) return undefined
@@ -229,7 +235,7 @@ class Computer {
     this.#host = undefined
   }
 
-  /** Undefined when the host was killed. */
+  /** Returns undefined when the host was killed. */
   async #sync(): Promise<SyncResult | undefined> {
     if (!this.#host) {
       const env = { ...process.env, SIVU_USER_DATA: this.#userData }
@@ -242,8 +248,12 @@ class Computer {
     }
     const host = this.#host
     const config: SyncConfig = {
-      ...{ id: this.name, localPath: this.library.path, remotePath: '/shared', strategy: 'both' },
-      ...{ conflictStrategy: this.rule, credentials: { url: this.relay.url, ...account } },
+      id: this.name,
+      localPath: this.library.path,
+      remotePath: '/shared',
+      strategy: 'both',
+      conflictStrategy: this.rule,
+      credentials: { url: this.relay.url, ...account },
     }
     host.send(config)
     return new Promise((resolve) => {
