@@ -2,7 +2,7 @@
 
 const ADDRESS = /https?:\/\/[^\s<>"'`]+/gi
 
-/** Without Markdown: code, pictures, links and signs are gone; web addresses in running text stay whole. */
+/** Removes the Markdown from a text, with all code, pictures and links. Plain web addresses stay as they are. */
 export const cleanText = (text = ''): string =>
   preserveUrls(text, (masked) =>
     masked
@@ -16,7 +16,7 @@ export const cleanText = (text = ''): string =>
       .trim(),
   )
 
-/** Changes a text around its web addresses, each of which is a word without a meaning meanwhile. */
+/** Applies `change` to a text whose web addresses are replaced by placeholder words meanwhile. */
 export function preserveUrls(text: string, change: (masked: string) => string): string {
   const addresses: string[] = []
   const masked = text.replace(ADDRESS, (address) => `URLTOKEN${addresses.push(address) - 1}X`)

@@ -1,5 +1,4 @@
-// The chats of the workspace: one list about the library as a whole, and one beside each document, which is read when
-// it is first needed.
+// The chats of the workspace: one list about the whole library, and one for each document, which is loaded on demand.
 import { observable, runInAction } from 'mobx'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
@@ -21,7 +20,7 @@ type ConversationList = readonly Conversation[]
 
 export interface ConversationUpdate {
   messages: readonly ChatMessage[]
-  /** What is left out stays as it is. */
+  /** When missing, the stored contexts are kept. */
   contexts?: readonly ChatContext[]
   /** Given by the user. Without one the first question names the chat. */
   name?: string
@@ -49,15 +48,15 @@ export class ConversationStore {
       },
       save: (list) => conversation.saveGlobalConversations([...list] as never),
     })
-    session.register({ reload: () => this.#forgetLeftLists() })
+    session.register({ reload: () => this.#dropClosedLists() })
   }
 
-  /** About the library as a whole. */
+  /** The chats about the whole library. */
   get conversations(): ConversationList {
     return this.#global.value
   }
 
-  /** Reads the chats of a document unless they are there. Fails when they cannot be read; the next call tries again. */
+  /** Loads the chats of a document unless they are loaded. Rejects when that fails; the next call tries again. */
   async ensureFileConversations(file: ChatDocument): Promise<ConversationList> {
     const key = documentKey(file)
     const known = this.#ofDocuments.get(key)
@@ -67,7 +66,7 @@ export class ConversationStore {
     return (await opening).value
   }
 
-  /** Reads again what could not be read before. Chats that were not read are never written. */
+  /** Loads the chats if an earlier attempt has failed. Chats that are not loaded are never overwritten. */
   async ensureOpen({ scene, file }: ConversationScope) {
     if (scene === 'file_chat' && file) await this.ensureFileConversations(file)
     else if (!this.#global.isOpen) {
@@ -76,10 +75,10 @@ export class ConversationStore {
     }
   }
 
-  /** Whether chats of this kind can be changed right now. */
+  /** Whether the chats of this scope are loaded and can be changed. */
   isOpen = (scope: ConversationScope): boolean => Boolean(this.#listOf(scope)?.isOpen)
 
-  /** Finds chats about documents only where the document's chats have been read. */
+  /** Finds a chat about a document only if the chats of that document are loaded. */
   getConversation(chatId: string): Conversation | undefined {
     const lists = [this.#global, ...this.#ofDocuments.values()]
     for (const list of lists) {
@@ -98,7 +97,7 @@ export class ConversationStore {
     return list.toSorted((a, b) => b.updateTime.getTime() - a.updateTime.getTime())
   }
 
-  /** Creates or changes a chat. It shows at once; the promise tells when it is stored. */
+  /** Creates or changes a chat. The change is visible at once; the promise resolves when it is stored. */
   async upsertConversation(scope: ConversationScope, chatId: string, update: ConversationUpdate) {
     const list = this.#listOf(scope)
     if (!chatId.trim()) return
@@ -113,7 +112,7 @@ export class ConversationStore {
     )
   }
 
-  /** Whoever works for the chat hears of it and ends. */
+  /** Deletes a chat. The event aborts requests that still run for it, and empties the panels that show it. */
   async deleteConversation(scope: ConversationScope, chatId: string) {
     const list = this.#listOf(scope)
     if (!chatId.trim() || !list) return
@@ -141,7 +140,7 @@ export class ConversationStore {
     return list
   }
 
-  /** A library of an older version keeps all chats in one list. The next start tries again. */
+  /** Older versions kept all chats of a library in one list. After a failure, the next load tries again. */
   async #migrate() {
     try {
       await this.#host.conversation.migrateLegacyChatList()
@@ -150,8 +149,8 @@ export class ConversationStore {
     }
   }
 
-  /** A list that was closed, and did not fail, belongs to a workspace that was left. */
-  #forgetLeftLists() {
+  /** Drops the lists of a workspace that was left. They are closed, but not because of a failure. */
+  #dropClosedLists() {
     runInAction(() => {
       for (const [key, list] of [...this.#ofDocuments])
         if (!list.isOpen && !list.failure) this.#ofDocuments.delete(key)
@@ -161,7 +160,7 @@ export class ConversationStore {
 
 const memories = new WeakMap<readonly ChatMessage[], ChatMemory | undefined>()
 
-/** Made when it is first needed. What the disk says is never believed: others may have written it. */
+/** Builds the memory on demand. The stored one is never used, because others may have written it. */
 export function memoryOf({ chatMessages, name }: Conversation): ChatMemory | undefined {
   if (!memories.has(chatMessages)) memories.set(chatMessages, buildChatMemory(chatMessages, name))
   return memories.get(chatMessages)
@@ -177,7 +176,7 @@ function changeConversation(
     ...known,
     chatId,
     chatMessages: update.messages,
-    name: update.name?.trim() || nameAfter(known, update.messages),
+    name: update.name?.trim() || updateName(known, update.messages),
     updateTime: new Date(),
     contexts: update.contexts ?? known?.contexts ?? [],
     fileId: fileId ?? known?.fileId,
@@ -186,10 +185,10 @@ function changeConversation(
   return { ...conversation, memory: memoryOf(conversation) }
 }
 
-/** A name that the user gave stays; one that was made from the messages follows them. */
-function nameAfter(known: Conversation | undefined, messages: readonly ChatMessage[]): string {
-  const isOwn = known && known.name !== generateConversationTitle(known.chatMessages)
-  return isOwn ? known.name : generateConversationTitle(messages, known?.name)
+/** Keeps a name that the user has given. A generated name is updated with the messages. */
+function updateName(known: Conversation | undefined, messages: readonly ChatMessage[]): string {
+  const isFromUser = known && known.name !== generateConversationTitle(known.chatMessages)
+  return isFromUser ? known.name : generateConversationTitle(messages, known?.name)
 }
 
 const find = (list: WorkspaceList<ConversationList> | undefined, chatId: string) =>

@@ -1,4 +1,4 @@
-// What other areas may use of the chat. Its page is not here: the route table loads it by itself.
+// The parts of the chat that other areas may use. Its page is not exported: the route table loads it on demand.
 
 export { createChatStores } from './stores'
 export type { Conversation } from './types'

@@ -1,4 +1,4 @@
-// What a text is about, in a few words, found without any service.
+// Extracts the keywords of a text without any service.
 import { cleanText } from './clean-text'
 
 const EN_STOPWORDS = new Set(
@@ -13,33 +13,33 @@ const ZH_STOPWORDS = (
   '有个 根据 比较 现在 目前 看看 给我 继续 这个 这个问题 这种 这里 进行 需要 需求'
 ).split(' ')
 
-/** Long runs of Chinese are parted at these words, which stay parts of their own. */
+/** Long runs of Chinese are split at these words. The group keeps the words themselves as parts. */
 const SPLITTING_WORDS = /(怎么|如何|为什么|请问|需要|实现|设计|优化|问题|需求|方案|关于)/
 
-const LONGEST_WHOLE_RUN = 8
-const LONGEST_PART = 12
+const MAX_WHOLE_RUN_CHARS = 8
+const MAX_PART_CHARS = 12
 
-/** Best first. */
+/** Returns the keywords, the best first. */
 export function extractKeywords(text: string, count = 6): string[] {
   const cleaned = cleanText(text)
   const scores = new Map<string, number>()
-  const keywords = new Map<string, string | undefined>() // long texts repeat their words, and judging one takes longer
+  const keywords = new Map<string, string | undefined>() // a cache: long texts repeat words, and checking one is slow
   const add = (candidate: string, weight: number) => {
     if (!keywords.has(candidate)) keywords.set(candidate, toKeyword(candidate))
     const keyword = keywords.get(candidate)
     if (!keyword) return
-    scores.set(keyword, (scores.get(keyword) ?? 0) + weight + Math.min(keyword.length, LONGEST_PART) / 20)
+    scores.set(keyword, (scores.get(keyword) ?? 0) + weight + Math.min(keyword.length, MAX_PART_CHARS) / 20)
   }
 
   for (const [word] of cleaned.matchAll(/[a-z][a-z0-9_-]{2,}/gi)) add(word, 1.2)
   for (const [run] of cleaned.matchAll(/[\u4e00-\u9fff]{2,24}/g)) {
-    if (run.length <= LONGEST_WHOLE_RUN) {
+    if (run.length <= MAX_WHOLE_RUN_CHARS) {
       add(run, 1.4)
       continue
     }
-    const part = run.split(SPLITTING_WORDS).find(({ length }) => length >= 2 && length <= LONGEST_PART)
+    const part = run.split(SPLITTING_WORDS).find(({ length }) => length >= 2 && length <= MAX_PART_CHARS)
     if (part) add(part, 1.3)
-    add(run.slice(0, LONGEST_PART), 1.1)
+    add(run.slice(0, MAX_PART_CHARS), 1.1)
   }
   return [...scores]
     .sort(([, a], [, b]) => b - a)

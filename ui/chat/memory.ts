@@ -1,4 +1,4 @@
-// What a chat was about, made without any service. The page of all chats searches it.
+// Summarizes a chat without any service. The search on the page of all chats uses the summary.
 import { shorten } from '../../base/cut-text'
 import { cleanText } from './clean-text'
 import { extractKeywords, normalizeKeyword } from './keywords'
@@ -8,7 +8,7 @@ const MAX_TURNS = 12
 const MAX_ENTRIES = 4
 const MAX_ARCHIVE_CHARS = 420
 
-/** Nothing for a chat without a question. */
+/** Returns undefined for a chat without a question. */
 export function buildChatMemory(messages: readonly ChatMessage[], name: string): ChatMemory | undefined {
   const questions = messages.filter(({ role }) => role === 'user').map(({ content }) => content)
   const question = questions.at(-1)
@@ -37,7 +37,7 @@ export function buildChatMemory(messages: readonly ChatMessage[], name: string):
   }
 }
 
-/** The first sentence. */
+/** Returns the first sentence of a text, without Markdown. */
 export function toSentence(text: string, limit = 72): string {
   const cleaned = cleanText(text)
   const [sentence = ''] = cleaned.split(/[。！？!?；;\n]/, 1)
@@ -49,7 +49,7 @@ function buildTopicKey(label: string, keywords: string[]): string {
   return slug(label) || keywords.slice(0, 3).map(slug).filter(Boolean).join('-') || 'general'
 }
 
-/** The last question before an answer counts, and the first answer after it. */
+/** Pairs the last question before an answer with the first answer after it. */
 function buildMemoryEntries(messages: readonly ChatMessage[]): MemoryEntry[] {
   const turns: Turn[] = []
   let question: ChatMessage | undefined
@@ -60,7 +60,7 @@ function buildMemoryEntries(messages: readonly ChatMessage[]): MemoryEntry[] {
     question = undefined
   }
   const entries: MemoryEntry[] = []
-  // From the end: a long chat has hundreds of turns, and each takes half a millisecond.
+  // Starts at the end, because a long chat has hundreds of turns and each takes half a millisecond.
   for (const turn of turns.reverse()) {
     if (entries.length === MAX_TURNS) break
     const [question, answer] = turn

@@ -6,7 +6,7 @@ import { tabsStore } from '../navigation'
 
 const pane = new PageCode(async () => (await import('./panel/side-pane')).ChatPane)
 
-/** The chat beside documents. The panel is there from the start, but nobody waits for the code of chats before. */
+/** The chat beside documents. Its code loads when a document is first shown. */
 export const ChatPane = observer(({ file }: { file?: LibraryFileRecord }) => {
   const [isNeeded, setNeeded] = useState(false)
   const { activeTab } = tabsStore

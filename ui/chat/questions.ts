@@ -1,4 +1,4 @@
-// Questions that the user keeps for reuse; an empty chat offers the first of them. They belong to the workspace.
+// Questions that the user has saved for reuse. An empty chat offers the first of them. Each workspace has its own.
 import type { Sivu } from '../common/host'
 import { readRootPart } from '../common/root-part'
 import { lookUpKey, type TextPair } from '../common/texts'
@@ -6,7 +6,7 @@ import type { WorkspaceList, WorkspaceSession } from '../library'
 
 const FILE_NAME = 'questions'
 
-/** Stored as keys, so that they follow the language. */
+/** They are stored as keys, so that they follow the language. */
 const DEFAULT_QUESTIONS: TextPair[] = [
   ['sivu35', '从麦肯锡顾问的角度，分析这个内容背后的战略价值、市场机会和长期影响'],
   ['sivu36', '像哈佛商学院教授一样，从商业模式、竞争优势和价值创造角度深度分析这个话题'],
@@ -15,7 +15,7 @@ const DEFAULT_QUESTIONS: TextPair[] = [
   ['sivu39', '像复杂系统科学家一样，识别这个问题的关键节点、杠杆点和系统性解决方案'],
 ]
 
-/** Older versions stored the defaults under names that no text table has. */
+/** Includes the keys under which older versions stored the defaults, and which are not in the text tables. */
 const STORED_KEYS = new Map<string, string>([
   ...DEFAULT_QUESTIONS,
   ...DEFAULT_QUESTIONS.map(([, text], index) => [`chatPanel.recommendations.${index}`, text] as const),
@@ -41,7 +41,9 @@ export class QuestionStore {
     })
   }
 
-  /** In the language of the window. Read it in components that use `useText`, so that they follow its changes. */
+  /**
+   * The questions in the language of the window. Components that read them must use `useText` to follow its changes.
+   */
   get questions(): ListedQuestion[] {
     const counts = new Map<string, number>()
     return this.#list.value.map((entry) => {
@@ -51,7 +53,7 @@ export class QuestionStore {
     })
   }
 
-  /** In front of the others. */
+  /** Adds a question in front of the others. */
   async add(question: string) {
     const text = question.trim()
     if (text) await this.#session.change(this.#list, (list) => [text, ...list])
@@ -65,7 +67,7 @@ export class QuestionStore {
     })
   }
 
-  /** To the place of another question; those in between move by one. */
+  /** Moves a question to the place of another one. Those in between move by one. */
   async move(from: number, to: number) {
     const moved = this.#list.value[from]
     if (moved === undefined || from === to) return
@@ -76,7 +78,7 @@ export class QuestionStore {
   }
 }
 
-/** Without questions the defaults show, and nothing is written before the user changes the list. */
+/** Without stored questions returns the defaults, which are not written until the user changes the list. */
 function toQuestions(stored: unknown): readonly string[] {
   const questions = Array.isArray(stored) ? stored.filter((one) => typeof one === 'string') : []
   return questions.length ? questions : DEFAULT_QUESTIONS.map(([key]) => key)

@@ -1,4 +1,4 @@
-// One question on its way to its answer.
+// A question that is being answered, with the answer as far as it has arrived.
 import { makeObservable, observableRef } from 'mobx'
 import type { ChatNotifications } from '../../bridge/ai'
 import { generatepid } from '../common/ids'
@@ -8,11 +8,11 @@ import type { ChatMessage, ChatMode, ChatToolCall, ConversationScope } from './t
 
 interface Request {
   chatId: string
-  /** The message that asks. */
+  /** The id of the message with the question. */
   questionId: string
   scope: ConversationScope
   mode: ChatMode
-  /** The document stands in the library. */
+  /** Whether the document is in the list of the library. */
   isListed: boolean
 }
 
@@ -31,13 +31,13 @@ export class ChatRun {
   readonly scope: ConversationScope
   readonly mode: ChatMode
   readonly isListed: boolean
-  /** Looked at after every wait: a stopped question must not be sent, and not be paid. */
+  /** To be checked after every await: a stopped question must not be sent, because the service would charge for it. */
   isStopped = false
-  /** Nothing of it may be written any more. */
+  /** Whether nothing more of the answer may be stored. */
   isDiscarded = false
-  /** How the host names the stream of the answer. */
+  /** The host's id for the stream of the answer. */
   streamId: string | undefined = undefined
-  /** What screens show of the answer; absent until something has come. */
+  /** The answer as screens show it, or undefined until something has arrived. */
   answer: ChatMessage | undefined = undefined
   #latest: ChatMessage | undefined
 
@@ -50,26 +50,26 @@ export class ChatRun {
     makeObservable(this, { answer: observableRef })
   }
 
-  // These answer whether anything has changed. `show` makes it visible.
+  // The following functions return whether the answer has changed. `show` makes the change visible.
 
   addText({ message, fullMessage }: Pick<ChatNotifications['chat:progress'], 'message' | 'fullMessage'>) {
-    return this.#change({ content: grown(this.#latest?.content, message, fullMessage) })
+    return this.#change({ content: appendPiece(this.#latest?.content, message, fullMessage) })
   }
 
   addReasoning({
     delta,
     fullReasoning,
   }: Pick<ChatNotifications['chat:thinking'], 'delta' | 'fullReasoning'>) {
-    return this.#change({ reasoning: grown(this.#latest?.reasoning, delta, fullReasoning) })
+    return this.#change({ reasoning: appendPiece(this.#latest?.reasoning, delta, fullReasoning) })
   }
 
   addTasks(tasks: unknown) {
     const steps = mergeOfficialTaskSteps(this.#latest?.taskSteps ?? [], normalizeOfficialTaskSteps(tasks))
-    return this.#change({ taskSteps: decorateTaskStepsForDisplay(steps) }) // what is done says so from now on
+    return this.#change({ taskSteps: decorateTaskStepsForDisplay(steps) }) // updates the names of completed steps
   }
 
-  /** A final text that is shorter than what has come does not replace it. */
-  settle({ text, reasoning, toolCalls }: FinalAnswer) {
+  /** Applies the final answer, unless its text is shorter than the text that has arrived. */
+  applyFinal({ text, reasoning, toolCalls }: FinalAnswer) {
     if (text.length < (this.#latest?.content.length ?? 0) || !text) return
     this.#change({
       content: text,
@@ -90,7 +90,7 @@ export class ChatRun {
   isAbout = (messageId: string): boolean =>
     messageId === this.questionId || messageId === this.#latest?.messageId
 
-  /** The answer stands behind its question. Nothing when one of the two was deleted. */
+  /** Returns the messages with the answer after its question, or undefined when the question was deleted. */
   placeIn(messages: readonly ChatMessage[]): readonly ChatMessage[] | undefined {
     const { answer } = this
     if (!answer) return messages
@@ -115,6 +115,6 @@ export class ChatRun {
   }
 }
 
-/** Each piece comes with the whole text so far, which may be behind when pieces overtake each other. */
-const grown = (text = '', piece = '', whole = ''): string =>
+/** Each piece comes with the whole text so far, which is outdated when pieces arrive in the wrong order. */
+const appendPiece = (text = '', piece = '', whole = ''): string =>
   whole && whole.length >= text.length ? whole : text + piece

@@ -1,5 +1,5 @@
-// The questions that are being answered, of all panels: who waits for an answer, what has come of it, and how it is
-// stopped. Panels come and go; an answer is written into its chat all the same.
+// The questions of all panels that are being answered. An answer is stored in its chat even when the panel has closed
+// or shows another chat.
 import { observable, reaction, runInAction } from 'mobx'
 import type { ChatNotifications } from '../../bridge/ai'
 import { customEvents, eventBus } from '../common/events'
@@ -10,13 +10,13 @@ import { ChatRun, type FinalAnswer } from './run'
 import type { ChatMessage, ChatMode, ChatTaskStep, ConversationScope, Omission } from './types'
 
 export interface ChatRunState {
-  /** The question is on its way. */
+  /** The question is being sent or answered. */
   sending: boolean
   /** The answer has begun. */
   streaming: boolean
 }
 
-/** A long list takes a second to write. */
+/** A growing answer is saved at this interval, because writing a long list takes a second. */
 const SAVE_INTERVAL_MS = 2000
 
 const FRAME_MS = 16
@@ -31,14 +31,14 @@ export class ChatRuns {
   readonly #library: Library
   /** The newest request of each chat, by chat. */
   readonly #runs = observable.map<string, ChatRun>({}, { deep: false })
-  /** Streams of requests that have ended. What comes late of them belongs to no later question. */
+  /** The streams of ended requests. Text that arrives late from them must not be added to a later answer. */
   readonly #endedStreams = new Set<string>()
-  /** Why questions got no whole answer, by question. Nobody wants to read it the next day, so it is not stored. */
+  /** Why answers are missing or incomplete, by question. Not stored, because it is of no interest the next day. */
   readonly #failures = observable.map<string, unknown>({}, { deep: false })
   readonly #unshown = new Set<ChatRun>()
   readonly #unsaved = new Set<ChatRun>()
   #saveTimer: ReturnType<typeof setTimeout> | undefined
-  #isFrameAsked = false
+  #isFrameRequested = false
 
   constructor(host: Sivu, session: WorkspaceSession, store: ConversationStore, library: Library) {
     this.#host = host
@@ -46,24 +46,29 @@ export class ChatRuns {
     this.#library = library
     const save = () => this.#save()
     session.register({ flush: save, reload: save, leave: () => this.#leave() })
-    eventBus.on(customEvents.updateChat, (piece) => this.#take(piece, (run) => run.addText(piece)))
+    eventBus.on(customEvents.updateChat, (piece) => this.#onPiece(piece, (run) => run.addText(piece)))
     eventBus.on(customEvents.updateChatThinking, (piece) =>
-      this.#take(piece, (run) => run.addReasoning(piece)),
+      this.#onPiece(piece, (run) => run.addReasoning(piece)),
     )
-    eventBus.on(customEvents.updateChatTask, (piece) => this.#take(piece, (run) => run.addTasks(piece.tasks)))
+    eventBus.on(customEvents.updateChatTask, (piece) =>
+      this.#onPiece(piece, (run) => run.addTasks(piece.tasks)),
+    )
     eventBus.on(customEvents.deleteConversationItem, (chatId) => this.discard(chatId))
-    // A document moves between two lists, so look when both have changed.
+    // A move to the trash changes both lists, so the check waits until both have changed.
     reaction(
       () => [library.originFileData, library.trashData],
       () => queueMicrotask(() => this.#discardErased()),
     )
   }
 
-  /** A question was asked. The run is the request's own to the end; a newer one of the chat takes its place. */
+  /**
+   * Registers a new question. The returned run belongs to its request until the end. A newer question in the same chat
+   * replaces it in the list.
+   */
   start(chatId: string, questionId: string, scope: ConversationScope, mode: ChatMode): ChatRun {
     const earlier = this.#runs.get(chatId)
     if (earlier) {
-      earlier.isStopped = true // the host ends it when the new one comes
+      earlier.isStopped = true // the host aborts its request when the new one arrives
       this.#end(earlier)
     }
     const isListed = Boolean(this.#library.getFileData(scope.file?.fileId))
@@ -79,19 +84,19 @@ export class ChatRuns {
 
   taskSteps = (chatId: string) => this.#runs.get(chatId)?.answer?.taskSteps ?? NO_STEPS
 
-  /** The messages of a chat with what has come of an answer, saved or not. */
+  /** Returns the messages of a chat, including the answer that is being written. */
   messages(chatId: string): readonly ChatMessage[] {
     const stored = this.#store.getConversation(chatId)?.chatMessages ?? []
     return this.#runs.get(chatId)?.placeIn(stored) ?? stored
   }
 
-  /** What has come stays. Nothing more is sent, not even a question that is still being prepared. */
+  /** Stops a request. The text that has arrived is kept. A question that is still being prepared is not sent. */
   async stop(chatId: string) {
     this.#runs.get(chatId)?.complete()
     await this.#abort(chatId)
   }
 
-  /** Stops a request whose chat, or whose document, is gone. Nothing of it is written any more. */
+  /** Stops a request whose chat or document was deleted. Nothing more of it is stored. */
   discard(chatId: string) {
     const run = this.#runs.get(chatId)
     if (!run) return
@@ -99,32 +104,32 @@ export class ChatRuns {
     this.stop(chatId)
   }
 
-  /** A question or an answer was deleted. When it is the one under way, nothing more is to come. */
+  /** Called when a message was deleted. Stops the running request if the message belongs to it. */
   discardMessage(chatId: string, messageId: string) {
     if (this.#runs.get(chatId)?.isAbout(messageId)) this.discard(chatId)
   }
 
-  /** They are stored with the question: its answer must not pass for one about the whole text later either. */
+  /** Stores the omissions with the question, so that its answer is never mistaken for one about the whole text. */
   recordOmissions({ scope, chatId, questionId }: ChatRun, omissions: Omission[]) {
     const messages = this.#store
       .getConversationInScope(scope, chatId)
       ?.chatMessages.map((message) =>
         message.messageId === questionId ? { ...message, omissions } : message,
       )
-    // The list keeps what could not be stored, and says so.
+    // If the list cannot be stored, the window's notice says so and the list retries.
     if (messages) this.#store.upsertConversation(scope, chatId, { messages }).catch(() => {})
   }
 
-  /** The request has ended. Its final answer counts where it says more than what has come until then. */
+  /** Ends a request. Its final answer replaces the text that has arrived, unless it is shorter. */
   async finish(run: ChatRun, answer?: FinalAnswer) {
-    if (answer) run.settle(answer)
+    if (answer) run.applyFinal(answer)
     if (answer && (run.isStopped || !answer.isAborted)) run.complete()
     this.#unshown.add(run)
     this.#end(run)
     if (!run.isDiscarded && answer?.sdkSessionId) await this.#write(run, answer.sdkSessionId)
   }
 
-  /** The request has failed. What had come of the answer stays. */
+  /** Ends a failed request. The text that has arrived is kept. */
   async fail(run: ChatRun, failure: unknown) {
     if (!run.isStopped) runInAction(() => this.#failures.set(run.questionId, failure))
     await this.finish(run)
@@ -132,7 +137,7 @@ export class ChatRuns {
 
   failureOf = (questionId: string): unknown => this.#failures.get(questionId)
 
-  #take<Piece extends Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene' | 'messageId'>>(
+  #onPiece<Piece extends Pick<ChatNotifications['chat:progress'], 'chatId' | 'scene' | 'messageId'>>(
     piece: Piece,
     add: (run: ChatRun) => boolean,
   ) {
@@ -143,29 +148,32 @@ export class ChatRuns {
     if (!add(run)) return
     this.#unshown.add(run)
     this.#unsaved.add(run)
-    this.#showSoon()
+    this.#scheduleShow()
     this.#saveTimer ??= setTimeout(() => this.#save(), SAVE_INTERVAL_MS)
   }
 
-  /** Services send many pieces a frame. Between two slow frames the user has as much time as one of them took. */
-  #showSoon() {
+  /**
+   * Shows new text in the next frame, because services send many pieces per frame. After a slow frame it pauses for as
+   * long as the frame took, so that the window can react to the user.
+   */
+  #scheduleShow() {
     if (!globalThis.requestAnimationFrame) return this.#show()
-    if (this.#isFrameAsked) return
-    this.#isFrameAsked = true
+    if (this.#isFrameRequested) return
+    this.#isFrameRequested = true
     requestAnimationFrame(() => {
       const started = performance.now()
       this.#show()
-      const rest = () => {
+      const pause = () => {
         const took = performance.now() - started
         setTimeout(() => this.#endFrame(), took > FRAME_MS ? took : 0)
       }
-      setTimeout(rest) // the frame is drawn when its callbacks are done
+      setTimeout(pause) // runs after the frame has been drawn
     })
   }
 
   #endFrame() {
-    this.#isFrameAsked = false
-    if (this.#unshown.size) this.#showSoon()
+    this.#isFrameRequested = false
+    if (this.#unshown.size) this.#scheduleShow()
   }
 
   #show() {
@@ -187,9 +195,9 @@ export class ChatRuns {
     this.#saveTimer = undefined
     this.#show()
     for (const run of [...this.#unsaved]) {
-      if (!run.isDiscarded && !this.#store.isOpen(run.scope)) continue // once the chats have been read again
+      if (!run.isDiscarded && !this.#store.isOpen(run.scope)) continue // saved when the chats have been loaded again
       this.#unsaved.delete(run)
-      // The list keeps what could not be stored, and says so.
+      // If the list cannot be stored, the window's notice says so and the list retries.
       if (!run.isDiscarded && run.answer) this.#write(run).catch(() => {})
     }
   }
@@ -220,7 +228,7 @@ export class ChatRuns {
   #leave() {
     for (const [chatId, run] of [...this.#runs]) {
       this.#abort(chatId)
-      run.isDiscarded = true // whatever comes late would land in another workspace
+      run.isDiscarded = true // text that arrives late would be written into another workspace
     }
   }
 

@@ -1,4 +1,4 @@
-// With which service and model a chat panel asks.
+// The service and model that a chat panel uses.
 import { computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import {
   type AgentService,
@@ -24,11 +24,11 @@ interface CachedChoice {
 }
 
 export class ServiceChoice {
-  /** All that the host knows, usable or not. */
+  /** All services that the host knows, usable or not. */
   aiServices: readonly AgentService[] = []
   serviceId = ''
   modelId = ''
-  /** The services have been asked for and have come, or not. */
+  /** Whether the first attempt to load the services has ended. */
   isLoaded = false
   readonly #host: Sivu
   readonly #settings: Settings
@@ -48,14 +48,14 @@ export class ServiceChoice {
     })
   }
 
-  /** Loads the services now, and whenever they or the mode change. Returns its disposer. */
+  /** Loads the services now, and whenever they or the mode change. Returns a function that ends this. */
   connect(): () => void {
     const load = () => void this.load()
     eventBus.on(customEvents.agentServicesUpdated, load)
-    const stopFollowing = reaction(() => this.mode, load, { fireImmediately: true })
+    const stopReaction = reaction(() => this.mode, load, { fireImmediately: true })
     return () => {
       eventBus.off(customEvents.agentServicesUpdated, load)
-      stopFollowing()
+      stopReaction()
     }
   }
 
@@ -71,17 +71,17 @@ export class ServiceChoice {
     return normalizeQARetrievalSettings(this.#settings.settings.qaRetrieval)
   }
 
-  /** Those that can answer in the present mode, each with its models for chats. */
+  /** The services that can answer in the current mode, each with its models for chats. */
   get usable(): AgentService[] {
     return this.#usableIn(this.mode)
   }
 
-  /** No service serves the agent, but one could answer directly. */
+  /** Whether no service supports agent mode, but one supports normal mode. */
   get needsNormalMode(): boolean {
     return this.usable.length === 0 && this.#usableIn('service').length > 0
   }
 
-  /** Whether a question can be sent with the present choice. */
+  /** Whether a question can be sent with the current choice. */
   get enableAI(): boolean {
     const { service, model } = this.chosen
     return (
@@ -98,7 +98,7 @@ export class ServiceChoice {
     return { service, model }
   }
 
-  /** By the user, who finds it again the next time. */
+  /** Called when the user chooses a service. The choice is stored for the next time. */
   choose(serviceId: string, modelId: string) {
     this.#set(serviceId, modelId)
     const { service, model } = this.chosen
@@ -108,7 +108,7 @@ export class ServiceChoice {
     rememberServiceChoice(serviceMemoryKey('chat', needsOf(this.mode)), { serviceId, modelId })
   }
 
-  /** What was chosen last, usable or not. Without a choice, the first service that is usable. */
+  /** Loads the services. Selects the last choice, even if it is not usable, or the first usable service. */
   async load() {
     const count = ++this.#loadCount
     const services = await loadAgentServices(this.#host)

@@ -52,18 +52,18 @@ class Window {
     choice.setMode('service')
     await choice.load()
     const panel = new ConversationSession(this.bridge.host, this.stores, choice, scene)
-    endings.push(panel.connect())
+    disposers.push(panel.connect())
     await panel.openDocument(this.file(fileId))
     return panel
   }
 
   file = (fileId?: string) => this.stores.dataStore.getFileData(fileId)
 
-  /** What the messages say that lie on the disk, chat by chat. */
+  /** The texts of the stored messages, chat by chat. */
   stored = (place = 'first') =>
     (this.chats.disk.get(place) ?? []).map(({ chatMessages }) => contentsOf(chatMessages))
 
-  /** The next question that arrives at the service. */
+  /** Waits for the next question that arrives at the service. */
   asked = () =>
     vi.waitFor(() => {
       const next = this.questions.shift()
@@ -75,7 +75,7 @@ class Window {
 const contentsOf = (messages: readonly unknown[]) =>
   messages.map((one) => (one as { content: string }).content)
 
-const endings: (() => void)[] = []
+const disposers: (() => void)[] = []
 let window: Window
 
 beforeEach(async () => {
@@ -86,7 +86,7 @@ beforeEach(async () => {
 })
 
 afterEach(() => {
-  for (const end of endings.splice(0)) end()
+  for (const dispose of disposers.splice(0)) dispose()
 })
 
 test('an answer shows as it comes, is stored and listed', async () => {
@@ -112,7 +112,11 @@ test('an answer shows as it comes, is stored and listed', async () => {
     { chatId: panel.chatId, name: 'the cache design', memory: { lastAnswer: 'It caches.' } },
   ])
   expect(question.request).toMatchObject({
-    ...{ serviceId: 'own', modelId: 'model', mode: 'service', signalId: panel.chatId, temperature: 0.7 },
+    serviceId: 'own',
+    modelId: 'model',
+    mode: 'service',
+    signalId: panel.chatId,
+    temperature: 0.7,
     messages: [{ role: 'user', content: 'Explain the cache design' }],
   })
   expect(question.request.contextPayload).toBeUndefined()
@@ -139,7 +143,7 @@ test('keys pressed before the chats are there ask once, and go on with the newes
   expect(window.questions).toEqual([])
 })
 
-// What goes out with a question
+// What is sent with a question
 
 test('the model gets the text of a document, and what the user marked, whatever their length', async () => {
   window.answers['plugin.getDocumentContext'] = ({ fileId, name = '' }) => ({
@@ -233,7 +237,10 @@ test.each([
   async (question, serviceId, kinds, searches) => {
     const model = { supportsTools: false, supportsImageGeneration: false }
     const embedder = {
-      ...{ ...fakeService, id: 'e', available: false, sdkBaseURL: 'http://e/v1' },
+      ...fakeService,
+      id: 'e',
+      available: false,
+      sdkBaseURL: 'http://e/v1',
       models: [{ ...model, id: 'e', name: 'e', type: 'embedding', category: 'embedding' }],
     } as AgentService
     window.answers['agent.getServices'] = () => ({ success: true, data: [fakeService, embedder] })
@@ -274,10 +281,10 @@ test('a question without documents goes on about those of the question before it
 // Stop
 
 test('a question that is stopped while documents are read is never sent', async () => {
-  let readOn = () => {}
+  let finishReading = () => {}
   window.answers['plugin.getDocumentContext'] = () =>
     new Promise((resolve) => {
-      readOn = () => resolve({ success: false, error: { message: 'No text' } })
+      finishReading = () => resolve({ success: false, error: { message: 'No text' } })
     })
   const panel = await window.panel('file_chat', 'whale')
   const sending = panel.sendMessage('摘要', { fileScopeOverride: 'full_document' })
@@ -285,7 +292,7 @@ test('a question that is stopped while documents are read is never sent', async 
   await vi.waitFor(() => expect(requests()).toContain('plugin.getDocumentContext'))
   await panel.stopStreaming()
   expect(panel.isSending).toBe(false)
-  readOn()
+  finishReading()
   await sending
   expect(requests()).not.toContain('agent.streamChat')
   expect(toast).not.toHaveBeenCalled()
@@ -375,13 +382,14 @@ test('what an agent thinks and does shows while it works, and stays with its ans
     expect(window.chats.disk.get('first')?.[0]).toMatchObject({ sdkSessionId: 'resume' }),
   )
   expect(window.chats.disk.get('first')?.[0]?.chatMessages[1]).toMatchObject({
-    ...{ content: 'Done', reasoning: 'Hard work' },
+    content: 'Done',
+    reasoning: 'Hard work',
     taskSteps: [{ id: 'a', status: 'completed' }, { id: 'b' }],
     toolCalls: [{ id: 'tool-call-0', name: 'Read', status: 'pending' }],
   })
 })
 
-// Where chats are kept
+// Where chats are stored
 
 test('chats that could not be read are never written over', async () => {
   const old = { chatId: 'old', name: 'Old', chatMessages: [], updateTime: 1 }

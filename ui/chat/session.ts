@@ -1,5 +1,5 @@
-// What one chat panel shows and does: the chat in it, the question that is being written, and what is attached to it.
-// Chats and running answers belong to the whole window, so a panel may close or turn to another chat at any time.
+// The state of one chat panel: the chat in it, the question that is being written, and its attachments. Chats and
+// running answers belong to the whole window, so a panel may close or show another chat at any time.
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import { customEvents, type EventPayload, eventBus } from '../common/events'
@@ -38,9 +38,9 @@ export interface ChatStores {
 
 export class ConversationSession {
   inputMessage = ''
-  /** How often the user was led to the input. It takes the focus each time. */
-  writingStarts = 0
-  /** Empty: the panel shows a new chat, which the first question stores. */
+  /** Counts the calls of `focusInput`. The input takes the focus each time. */
+  focusRequests = 0
+  /** Empty for a new chat, which is stored with its first question. */
   chatId = ''
   contexts: readonly ChatContext[] = []
   fileScopeKind: FileScopeKind = 'attached_only'
@@ -65,7 +65,7 @@ export class ConversationSession {
     this.#panelScene = scene
     makeObservable(this, {
       inputMessage: observableRef,
-      writingStarts: observableRef,
+      focusRequests: observableRef,
       chatId: observableRef,
       contexts: observableRef,
       fileScopeKind: observableRef,
@@ -73,7 +73,7 @@ export class ConversationSession {
       failure: observableRef,
       isLoading: observableRef,
       messages: computed,
-      // Computed, or each key and each piece of an answer would draw all that asks for them.
+      // Computed, so that each key and each piece of an answer renders only what has changed.
       canSend: computed,
       isSending: computed,
       isStreaming: computed,
@@ -82,12 +82,12 @@ export class ConversationSession {
     })
   }
 
-  /** Follows what happens elsewhere in the window. Returns its disposer. */
+  /** Shows a new chat when the shown one is deleted or the workspace is left. Returns a function that ends this. */
   connect(): () => void {
     const leaveDeleted = (chatId: string) => {
       if (chatId === this.chatId) this.#show()
     }
-    /** With the workspace its documents close, and its chats are gone. */
+    /** The event has no list when all documents were closed, because another workspace was opened. */
     const leaveWorkspace = (closed: string[] | null) => {
       if (!closed) this.#show()
     }
@@ -99,7 +99,7 @@ export class ConversationSession {
     }
   }
 
-  /** A panel beside a page that is not in the library has nowhere to keep chats about it. */
+  /** Chats beside a page that is not in the library are stored with those about the whole library. */
   get scope(): ConversationScope {
     return this.#panelScene === 'file_chat' && this.file?.path
       ? { scene: 'file_chat', file: this.file }
@@ -114,7 +114,7 @@ export class ConversationSession {
     return this.#stores.chatRuns.state(this.chatId)
   }
 
-  /** A question asked before the services are known waits for them. */
+  /** Also true while the services are loading, because the question then waits for them. */
   get canSend(): boolean {
     const { enableAI, isLoaded } = this.choice
     return (enableAI || !isLoaded) && this.inputMessage.trim() !== ''
@@ -136,7 +136,7 @@ export class ConversationSession {
     return this.messages.findLast(({ role }) => role === 'user')
   }
 
-  /** Why the last question got no whole answer. */
+  /** Why the answer to the last question is missing or incomplete. */
   get answerFailure(): unknown {
     const failure = this.lastQuestion && this.#stores.chatRuns.failureOf(this.lastQuestion.messageId)
     if (failure || this.isSending || !this.messages.at(-1)?.isUnfinished) return failure
@@ -145,22 +145,22 @@ export class ConversationSession {
 
   // Which chat is shown
 
-  /** The panel stands beside this document now, and shows its newest chat. */
+  /** Called when another document is beside the panel. The panel of a reader then shows the latest chat about it. */
   openDocument(file: ChatDocument | undefined): Promise<void> {
     const isSame = file && isSameDocument(file, this.file) && !this.failure
-    const isFollowed = this.#panelScene === 'file_chat'
+    const isOfDocument = this.#panelScene === 'file_chat'
     runInAction(() => {
       this.file = file
     })
-    if (isSame || !isFollowed) return this.#opening
-    this.#show() // at once: a question asked in between must not go to the document before
+    if (isSame || !isOfDocument) return this.#opening
+    this.#show() // at once, so that a question in the meantime is not asked about the last document
     this.#opening = this.#openNewest()
     return this.#opening
   }
 
   loadConversation(conversation: Conversation) {
     this.#showConversation(conversation)
-    this.startWriting()
+    this.focusInput()
   }
 
   #showConversation({ chatId, contexts }: Conversation) {
@@ -168,15 +168,15 @@ export class ConversationSession {
       'useContext' in context && context.useContext === true && context.fileId === this.file?.fileId
     this.#show(
       chatId,
-      contexts.filter((context) => !isOwnDocument(context)), // older versions attached it by themselves
+      contexts.filter((context) => !isOwnDocument(context)), // older versions attached it automatically
     )
   }
 
-  /** Ends an answer that is being written. The question in the input stays. */
+  /** Shows a new chat and stops a running answer. The text in the input stays. */
   async newChat() {
     const stopping = this.stopStreaming()
     this.#show()
-    this.startWriting()
+    this.focusInput()
     await stopping
   }
 
@@ -221,10 +221,12 @@ export class ConversationSession {
       this.inputMessage = text
     })
 
-  /** What the user chose is there to be asked about, so the next keys belong to the question. */
-  startWriting = () =>
+  /**
+   * Called after the user has chosen something for the next question, so that the next keys are typed into the input.
+   */
+  focusInput = () =>
     runInAction(() => {
-      this.writingStarts += 1
+      this.focusRequests += 1
     })
 
   setFileScopeKind = (kind: FileScopeKind) =>
@@ -237,11 +239,12 @@ export class ConversationSession {
     this.#setContexts([...this.contexts, { ...file, parsed: true } as ChatContext])
   }
 
+  /** Part of the session's contract, like `clearContext`. Nothing in the window calls them yet. */
   addTextToContext(text: string, name = storeMessage('sivu67', '文本内容'), classify = 'text') {
     this.addSnippet({ id: generatepid(), text, name, classify })
   }
 
-  /** A passage that the user marked, here or in a reader. */
+  /** Attaches a passage that the user has marked. */
   addSnippet({ id = generatepid(), text = '', name, classify }: EventPayload<'chat:addContext'>) {
     if (this.contexts.some((context) => context.id === id)) {
       toast({ title: storeMessage('sivu56', '内容已存在') })
@@ -263,12 +266,12 @@ export class ConversationSession {
 
   // Asking
 
-  /** Ends when the answer is complete, or the user has been told why there is none. */
+  /** Resolves when the answer is complete, or when the user was told why there is none. */
   async sendMessage(given?: string, { fileScopeOverride }: { fileScopeOverride?: FileScopeKind } = {}) {
     const text = given ?? this.inputMessage
     if (!text.trim() || this.#isPreparing) return
     const { scope } = this
-    this.#isPreparing = true // a second key press must not ask, and pay, twice
+    this.#isPreparing = true // a second key press must not send the question twice
     if (given === undefined) this.setInputMessage('') // what is typed from now on belongs to the next question
     const isReady = await this.#prepare(scope).finally(() => {
       this.#isPreparing = false
@@ -291,7 +294,7 @@ export class ConversationSession {
     await conversationStore.upsertConversation(scope, chatId, { messages, contexts })
   }
 
-  /** Waits for what a question needs, which is there as a rule. Tells the user what is in the way. */
+  /** Loads what a question needs, if it is not loaded yet. Returns false after telling the user what is missing. */
   async #prepare(scope: ConversationScope): Promise<boolean> {
     const { conversationStore, presetChoice } = this.#stores
     const { choice } = this
@@ -334,7 +337,7 @@ export class ConversationSession {
       ),
     }
     const run = chatRuns.start(chatId, message.messageId, scope, choice.mode)
-    // Stored before anything is sent. A failure shows in the window's notice, and the list is sent again.
+    // Stored before anything is sent. If that fails, the window's notice says so and the list retries.
     const update = { messages: [...earlier, message], contexts: [] }
     conversationStore.upsertConversation(scope, chatId, update).catch(() => {})
     this.#show(chatId)
@@ -358,15 +361,15 @@ export class ConversationSession {
           reportFailure(storeMessage('sivu2339', 'Agent 模式图片附件仅支持 JPEG、PNG、GIF、WebP。')),
       })
       await chatRuns.finish(run, answer)
-      // Who stops an answer himself needs no notice.
+      // After stopping an answer, the user needs no notice.
       if (answer?.isAborted && !run.isStopped) toast({ title: storeMessage('sivu65', '已停止发送') })
     } catch (error) {
       await chatRuns.fail(run, error)
-      if (!run.isStopped) reportFailure(error, BRIEF_MS)
+      if (!run.isStopped) reportFailure(error, SHORT_NOTICE_MS)
     }
   }
 
-  /** The library may know more of an attached document than the chat does. */
+  /** Returns the document of an attachment. If the attachment has no path, the document is taken from the library. */
   resolveContextFileData = (context: ChatContext): ChatDocument | undefined => {
     if (!context.fileId) return undefined
     return context.path ? context : this.#stores.dataStore.getFileData(context.fileId)
@@ -375,8 +378,8 @@ export class ConversationSession {
 
 const UNFINISHED = new CodedError('answerUnfinished', {})
 
-/** For what also stands in the chat. In a small window the notice lies over the input. */
-const BRIEF_MS = 4000
+/** For failures that the chat shows too: in a small window the notice covers the input. */
+const SHORT_NOTICE_MS = 4000
 
 const reportFailure = (description: unknown, duration?: number) =>
   toast({ title: storeMessage('sivu66', '发送消息失败'), description, variant: 'destructive', duration })

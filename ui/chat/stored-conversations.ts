@@ -1,4 +1,4 @@
-// Chats as they lie on the disk. Other versions, other people and syncs have written there too.
+// Reads stored chats. All fields are checked, because other versions, other people and syncs write them too.
 
 import { generatepid } from '../common/ids'
 import type { OpenRecord, Conversation as StoredConversation } from '../common/types'

@@ -1,9 +1,9 @@
-// The name that a chat gets from what was asked first.
+// Generates the name of a chat from its first question.
 import { storeMessage } from '../common/texts'
 import { cleanText } from './clean-text'
 import type { ChatMessage } from './types'
 
-/** What people say before they say what they want. */
+/** Phrases at the beginning of a question that say nothing about its subject. */
 const TITLE_PREFIX_PATTERNS = [
   /^(?:请帮我|请你|请问|帮我|麻烦你|麻烦|我想了解|我想知道|我想|想了解|想知道|请分析一下|分析一下|说明一下|介绍一下|给我|告诉我|说说|看看|请说明|请介绍)\s*/i,
   /^(?:can you|could you|please|help me|tell me|show me|explain|analyze)\s+/i,
@@ -12,7 +12,7 @@ const TITLE_PREFIX_PATTERNS = [
 
 const UNTITLED = '新对话'
 
-/** Never empty. */
+/** Returns a title, which is never empty. */
 export function generateConversationTitle(messages: readonly ChatMessage[], name = ''): string {
   const question = messages.find(({ role }) => role === 'user')
   const answer = messages.findLast(({ role }) => role === 'assistant')

@@ -13,7 +13,7 @@ export type ChatDocument = Pick<LibraryFileRecord, 'fileId'> & Partial<LibraryFi
 
 export interface ConversationScope {
   scene: StoredChatScene
-  /** Of chats about a document. */
+  /** Set for chats about a document. */
   file?: ChatDocument | null
 }
 
@@ -23,22 +23,22 @@ export interface Conversation {
   /** Oldest first. Lists and messages are replaced, never changed in place. */
   chatMessages: readonly ChatMessage[]
   updateTime: Date
-  /** What was attached to the question that is being written. */
+  /** The attachments of the question that is being written. */
   contexts: readonly ChatContext[]
   fileId?: string
-  /** By which an agent goes on where it ended. */
+  /** The id by which an agent continues its session. */
   sdkSessionId?: string
   memory?: ChatMemory
 }
 
-/** What a chat was about. */
+/** A summary of a chat. */
 export interface ChatMemory {
   topicKey: string
   topicLabel: string
   /** Best first. */
   keywords: string[]
   summary: string
-  /** What older questions were about; empty when all are in `entries`. */
+  /** A summary of the older questions that are not in `entries`, or empty. */
   archiveSummary: string
   lastQuestion: string
   lastAnswer: string
@@ -99,12 +99,12 @@ export type Omission =
   | { kind: 'earlierMessages'; count: number }
   | { kind: 'search'; reason?: ErrorReason }
 
-/** What is shown under a question. */
+/** A document or passage that is shown under a question. */
 export type ChatContextItem =
   | ({ type: 'file'; id: string; title: string } & ChatContextFile)
   | { type: 'text'; id: string; title: string; classify: string; preview: string; text: string }
 
-/** What is attached to the question that is being written: a document, a file from outside, or a passage. */
+/** An attachment of the question that is being written: a document, a file from outside the library, or a passage. */
 export type ChatContext = FileContext | TextContext
 
 export type FileContext = ChatDocument & { parsed: true; id?: undefined; text?: undefined }

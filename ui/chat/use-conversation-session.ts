@@ -10,7 +10,7 @@ interface Panel {
   scene: StoredChatScene
   /** The document beside the panel. */
   file?: ChatDocument
-  /** Passages marked in a reader go to the panel that the user sees. */
+  /** Whether passages that the user marks in a reader are attached in this panel. */
   takesSnippets: boolean
 }
 

@@ -3,7 +3,7 @@ import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 import { parseMarkdownToRichTextFragment } from '../../rich-text'
 
-/** Puts an answer into the note beside the document, where the caret is. */
+/** Inserts an answer into the note beside the document, after the block with the caret. */
 export function addMessageToNote(text: string) {
   try {
     const content = parseMarkdownToRichTextFragment(text, { mode: 'note' })

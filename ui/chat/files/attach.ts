@@ -1,4 +1,4 @@
-// Files from outside the library become part of the next question. They stay where they are.
+// Attaches files from outside the library to the next question. The files are not copied.
 import { host } from '../../common/host'
 import { generatepid } from '../../common/ids'
 import { storeMessage } from '../../common/texts'
@@ -12,7 +12,7 @@ interface OutsideFile {
   path: string
 }
 
-/** In the given order. One file that cannot be taken does not keep the others out. */
+/** Attaches the files in the given order. When one of them fails, the others are attached nevertheless. */
 export async function attachOutsideFiles(
   files: File[],
   session: Pick<ConversationSession, 'addFileToContext'>,
@@ -50,12 +50,12 @@ function attach({ name, path }: OutsideFile, session: Pick<ConversationSession, 
   })
 }
 
-/** An archive stands for what it holds, and a picture from the clipboard is written to the disk first. */
+/** Returns the file on the disk, or the files of an archive. A pasted picture is written to the disk first. */
 async function locate(file: File): Promise<OutsideFile[]> {
   const path = await host.getPathForFile(file)
   if (path) return /\.zip$/i.test(path) ? host.file.unZipFolder(path) : [{ name: file.name, path }]
   const name = nameOfPasted(file)
-  // Every pasted picture is called "image.png", and on the disk the next one must not take the place of the last.
+  // Every pasted picture is called "image.png", so it needs a unique name on the disk.
   const storedName = `${Date.now()}-${++pastedCount}-${name}`
   const { path: savedPath } = await host.file.saveTempFile(
     new Uint8Array(await file.arrayBuffer()),

@@ -4,7 +4,7 @@ import { toast } from '../../kit'
 
 const FALLBACK_NAME = 'chat-message'
 
-/** Asks where an answer shall be kept, and writes it there. */
+/** Asks for a place, and writes the answer there. */
 export async function exportMessageAsMarkdown(text: string) {
   try {
     const chosen = await host.openDialog('showSaveDialogSync', {
@@ -25,7 +25,7 @@ export async function exportMessageAsMarkdown(text: string) {
   }
 }
 
-/** After the first heading, without what systems refuse in names. */
+/** Returns the first heading, without characters that systems refuse in file names. */
 export function toFileName(text: string): string {
   const title = /^[^\S\n]*#{1,6}[^\S\n]+(\S.*)$/m.exec(text)?.[1] ?? FALLBACK_NAME
   const name = title.replace(/[\\/:*?"<>|]/g, ' ').replace(/\s+/g, ' ')

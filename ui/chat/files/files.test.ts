@@ -52,7 +52,7 @@ test('dropped files and what archives hold are attached, and others are named', 
   const attached = await attach(
     new File([], 'a.txt', { type: 'text/plain' }),
     new File([], 'b.zip'),
-    new File([], 'c.xlsx'), // the library does not take it either
+    new File([], 'c.xlsx'), // the library doesn't support it either
   )
   expect(attached.map(({ path }) => path)).toEqual(['/home/a.txt', '/unpacked/a.pdf'])
   expect(error).toHaveBeenCalledTimes(1)

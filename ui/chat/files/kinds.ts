@@ -6,6 +6,6 @@ const KINDS: [RegExp, Classify][] = [
   [/\.(?:docx|epub|md|txt|json)$/i, 'document'],
 ]
 
-/** How the chat reads a file from outside the library; nothing when it cannot. */
+/** Returns how the chat reads a file from outside the library, or undefined for an unsupported file. */
 export const chatKindOf = (name: string): Classify | undefined =>
   KINDS.find(([ending]) => ending.test(name))?.[1]

@@ -1,4 +1,4 @@
-// Opens what a question was about.
+// Opens the documents that were attached to a question.
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
@@ -11,7 +11,7 @@ export async function openContextFile(file: ChatContextFile, library: Pick<DataS
   const { fileId, fileName: name, path, workspaceId } = file
   const known = library.getFileData(fileId)
   if (known) return openDocument(known)
-  // Chats come with synced and imported libraries too: a "report.pdf" may lead to a program.
+  // The chat may come from a stranger's library: behind the name "report.pdf" there may be the path of a program.
   if (!path || !chatKindOf(path)) return reportMissing()
   if (workspaceId) return openDocument({ ...file, name } as ChatDocument)
   if (!(await host.openFolderDialog(path))) reportMissing()

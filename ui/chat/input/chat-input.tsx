@@ -18,7 +18,7 @@ import { ModeMenu } from './mode-menu'
 import { pastedImages, readClipboardImages } from './pasted-images'
 import { RetrievalButton } from './retrieval-button'
 
-/** Where a question is written, with what it is about and who shall answer it. */
+/** The input for a question, with its attachments and the choice of the service. */
 export const ChatInput = observer(({ session }: { session: ConversationSession }) => {
   const t = useText()
   const { dataStore } = useStores()
@@ -62,7 +62,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
           disabled={isBusy}
           onAdd={(one) => session.addFileToContext(one)}
           onRemove={session.removeFile}
-          onClose={session.startWriting}
+          onClose={session.focusInput}
         />
         <RetrievalButton choice={choice} disabled={isBusy} />
         <span className={css.grow} />
@@ -71,7 +71,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
           disabled={isBusy}
           onSelect={(mode) => {
             choice.setMode(mode)
-            session.startWriting()
+            session.focusInput()
           }}
         />
         {choice.isLoaded && (
@@ -82,7 +82,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
             disabled={isBusy}
             onSelect={(serviceId, modelId) => {
               choice.choose(serviceId, modelId)
-              session.startWriting()
+              session.focusInput()
             }}
             onConfigure={choice.openAgentServiceSettings}
             onOpen={() => choice.load()}
@@ -92,7 +92,7 @@ export const ChatInput = observer(({ session }: { session: ConversationSession }
           <ActionIcon
             variant="filled"
             aria-label={t('sivu1508', '停止')}
-            // It stands where the question was sent: the second half of a double click is not meant for it.
+            // This button replaces the send button, so the second click of a double click must not stop the answer.
             onClick={({ detail }) => detail < 2 && session.stopStreaming()}
           >
             <Square size={12} fill="currentColor" />
@@ -119,22 +119,22 @@ interface QuestionFieldProps {
   onSend(): void
 }
 
-/** Nothing else is drawn anew with each key. */
+/** A component of its own, so that typing renders nothing else. */
 const QuestionField = observer(({ session, disabled, onPaste, onSend }: QuestionFieldProps) => {
-  const { inputMessage, writingStarts, setInputMessage } = session
+  const { inputMessage, focusRequests, setInputMessage } = session
   const t = useText()
   const field = useRef<HTMLTextAreaElement>(null)
-  // A passage is handed over to be asked about. The panel may only now be opening; one out of sight takes no focus.
+  // The user wants to ask about a passage. The panel may still be opening, and a hidden field cannot get the focus.
   useBusEvent(customEvents.addContext, () => requestAnimationFrame(() => field.current?.focus()))
   useEffect(() => {
-    if (!writingStarts) return
-    // A menu that closes gives the focus back to its button first.
+    if (!focusRequests) return
+    // A menu that closes first returns the focus to its button.
     const frame = requestAnimationFrame(() => field.current?.focus())
     return () => cancelAnimationFrame(frame)
-  }, [writingStarts])
+  }, [focusRequests])
   const wasDisabled = useRef(disabled)
-  // Nobody can write here while an answer comes. After it, the next keys are for the next question, unless the user
-  // has turned to something else.
+  // The field is disabled while an answer is written. Afterwards it gets the focus back, unless the user has focused
+  // something else.
   useEffect(() => {
     const { activeElement } = document
     const isFree = activeElement === document.body || field.current?.parentElement?.contains(activeElement)
@@ -143,7 +143,7 @@ const QuestionField = observer(({ session, disabled, onPaste, onSend }: Question
   }, [disabled])
 
   const press = (event: KeyboardEvent) => {
-    // Enter also ends a word of an input method.
+    // Enter also confirms a word of an input method.
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
     onSend()

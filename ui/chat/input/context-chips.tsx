@@ -14,7 +14,7 @@ interface ContextChipsProps {
   onRemove(context: ChatContext): void
 }
 
-/** What the next question is about. */
+/** The attachments of the next question. */
 export function ContextChips(props: ContextChipsProps) {
   const { contexts, wholeDocument, disabled, onOpenDocument, onRemove } = props
   const t = useText()
@@ -55,6 +55,6 @@ export function ContextChips(props: ContextChipsProps) {
   )
 }
 
-/** A passage without a name shows its beginning. */
+/** A passage without a name is shown by its text. */
 const nameOf = ({ name, text, fileId }: ChatContext | ChatDocument): string =>
   name || (typeof text === 'string' && text) || fileId || ''

@@ -18,7 +18,7 @@ interface ContextPickerProps {
   onClose(): void
 }
 
-/** The button that attaches documents of the workspace, and the tree behind it. */
+/** The button that attaches documents of the workspace, with the tree that it opens. */
 export function ContextPicker({ disabled, onClose, ...tree }: ContextPickerProps) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)

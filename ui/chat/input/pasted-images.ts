@@ -1,4 +1,4 @@
-/** Pictures on the clipboard. Text that is there as well is pasted only without them. */
+/** Returns the pictures of a paste event. Text that was copied with them is not pasted. */
 export function pastedImages({ files, items }: DataTransfer): File[] {
   const images = [...files].filter(isImage)
   if (images.length) return images
@@ -7,7 +7,7 @@ export function pastedImages({ files, items }: DataTransfer): File[] {
 
 const isImage = ({ type }: { type: string }) => type.toLowerCase().startsWith('image/')
 
-/** Pictures that the paste event did not offer. They come too late to cancel it, so its text is pasted as well. */
+/** Returns pictures that the paste event lacked. It is too late then to cancel the event, so its text is pasted too. */
 export async function readClipboardImages(): Promise<File[]> {
   const images: File[] = []
   try {

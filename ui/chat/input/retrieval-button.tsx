@@ -9,7 +9,7 @@ interface RetrievalButtonProps {
   disabled: boolean
 }
 
-/** Says whether documents are searched for passages that answer a question, and leads to where that is set. */
+/** Shows whether documents are searched for passages that answer a question, and opens the settings for it. */
 export const RetrievalButton = observer(({ choice, disabled }: RetrievalButtonProps) => {
   const t = useText()
   const { enabled, rerank } = choice.retrieval

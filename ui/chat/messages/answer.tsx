@@ -5,14 +5,19 @@ import { splitBlocks } from './blocks'
 import { KeptSelection } from './kept-selection'
 import css from './messages.module.css'
 
-/** In a frame. After a pause, for instance behind another page, there may be far more. */
-const MOST_NEW = 3
+/**
+ * How many blocks at the end of a growing answer are drawn at once. Far more may have arrived while the page was
+ * hidden; those are drawn when they come near the view.
+ */
+const MAX_NEW_BLOCKS = 3
 
-/** The Markdown of a service, which may have been told what to write by the document it was asked about. */
+/**
+ * The Markdown of an answer. It is not trusted, because the document in question may have told the model what to write.
+ */
 export const Answer = memo(function Answer({ text }: { text: string }) {
   const blocks = splitBlocks(text)
   const [firstNew] = useState(blocks.length - 1)
-  const isNew = (index: number) => index >= Math.max(firstNew, blocks.length - MOST_NEW)
+  const isNew = (index: number) => index >= Math.max(firstNew, blocks.length - MAX_NEW_BLOCKS)
   return (
     <div className={css.answer}>
       <KeptSelection>
@@ -27,11 +32,11 @@ export const Answer = memo(function Answer({ text }: { text: string }) {
 
 interface BlockProps {
   text: string
-  /** It grows, or has come while one looked on. */
+  /** Whether the block is still growing or has just arrived. It is then drawn at once. */
   isNew: boolean
 }
 
-/** Formulas and tables take their time, so it is drawn when it comes near the view. */
+/** A part of an answer. It is drawn when it comes near the view, because formulas and tables are slow to draw. */
 const Block = memo(function Block({ text, isNew }: BlockProps) {
   const place = useRef<HTMLDivElement>(null)
   const isNear = useNearness(place, isNew)

@@ -4,17 +4,19 @@ import { askAgain } from './ask-again'
 
 test('a question is asked anew about the same things, in the place of one without an answer', async () => {
   const calls: unknown[] = []
-  const note = (name: string) => vi.fn((value: unknown) => void calls.push([name, value]))
+  const record = (name: string) => vi.fn((value: unknown) => void calls.push([name, value]))
   const session = {
     messages: [] as ChatMessage[],
     deleteMessage: async (id: string) => void calls.push(['delete', id]),
-    addFileToContext: note('file'),
-    addSnippet: note('passage'),
+    addFileToContext: record('file'),
+    addSnippet: record('passage'),
     sendMessage: async (text?: string) => void calls.push(['send', text]),
   }
   const file = { fileId: 'whale', fileName: 'Whales', path: '/whale.pdf', workspaceId: 'first' }
   const question: ChatMessage = {
-    ...{ role: 'user', content: 'Why?', messageId: 'q' },
+    role: 'user',
+    content: 'Why?',
+    messageId: 'q',
     contextItems: [
       { type: 'file', id: 'whale', title: 'Whales', ...file },
       { type: 'text', id: 'p', title: 'Passage', classify: 'text', preview: 'It …', text: 'It swims' },
@@ -30,7 +32,7 @@ test('a question is asked anew about the same things, in the place of one withou
   ]
   expect(calls.splice(0)).toMatchObject(asked)
 
-  session.messages.push({ role: 'assistant', content: 'Because', messageId: 'a' }) // broke off
+  session.messages.push({ role: 'assistant', content: 'Because', messageId: 'a' }) // incomplete
   await askAgain(session, question)
   expect(calls).toMatchObject(asked)
 })

@@ -8,11 +8,11 @@ type Session = Pick<
 >
 
 /**
- * A question is asked anew, about the same documents and passages: in its own place when it got no answer. An answer that
- * broke off stays, since nobody knows whether the next one comes further.
+ * Asks a question again, with the same documents and passages. A question without any answer is replaced. An incomplete
+ * answer stays, because the next one may fail even earlier.
  */
 export async function askAgain(session: Session, question: ChatMessage) {
-  // It shows at once. What could not be stored shows in the window's notice, and is sent again.
+  // The message disappears at once. If the list cannot be stored, the window's notice says so and the list retries.
   if (session.messages.at(-1)?.messageId === question.messageId)
     session.deleteMessage(question.messageId).catch(() => {})
   for (const item of contextItemsOf(question)) {

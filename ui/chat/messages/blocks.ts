@@ -1,14 +1,15 @@
 const isListItem = (line: string) => /^\s*([-*+]|\d+[.)])(\s|$)/.test(line)
 
-/** A block costs as much by itself as a hundred characters in it. */
-const LEAST_LENGTH = 400
+/** Shorter blocks are joined, because a block itself takes as long to draw as a hundred characters in it. */
+const MIN_BLOCK_CHARS = 400
 
 /**
- * Cuts Markdown between its paragraphs, lists, tables and code blocks. Drawn one by one they look like the whole text,
- * but while an answer grows only the last one has to be drawn again, and of a long one only what is near the view.
+ * Splits Markdown between its paragraphs, lists, tables and code blocks. Drawn one by one they look like the whole
+ * text. But while an answer grows, only the last one must be drawn again, and of a long answer only those near the
+ * view.
  */
-export function splitBlocks(text: string, leastLength = LEAST_LENGTH): string[] {
-  if (/^ {0,3}\[[^\]]+\]:/m.test(text)) return [text] // definitions of links and footnotes count for the whole text
+export function splitBlocks(text: string, minLength = MIN_BLOCK_CHARS): string[] {
+  if (/^ {0,3}\[[^\]]+\]:/m.test(text)) return [text] // definitions of links and footnotes apply to the whole text
   const blocks: string[][] = []
   let openFence = ''
   let isInFormula = false
@@ -18,7 +19,7 @@ export function splitBlocks(text: string, leastLength = LEAST_LENGTH): string[] 
   for (const line of text.split('\n')) {
     const isInside = openFence || isInFormula || (isInList && isListItem(line))
     if (isAfterGap && !isInside && /^\S/.test(line)) {
-      if (length >= leastLength || !blocks.length) {
+      if (length >= minLength || !blocks.length) {
         blocks.push([])
         length = 0
       }

@@ -1,6 +1,6 @@
 import type { ChatContextItem, ChatMessage } from '../types'
 
-/** What a question was about. Those of older versions name only their documents. */
+/** Returns the documents and passages of a question. Older versions stored only the documents. */
 export function contextItemsOf({ contextItems, contextFiles }: ChatMessage): ChatContextItem[] {
   if (Array.isArray(contextItems) && contextItems.length) return contextItems
   if (!Array.isArray(contextFiles)) return []

@@ -2,7 +2,7 @@ import { Component, type ReactNode } from 'react'
 
 type Ends = Pick<Selection, 'anchorNode' | 'anchorOffset' | 'focusNode' | 'focusOffset'>
 
-/** A growing text is written anew with each word, and the browser then forgets what was selected in it. */
+/** Restores the selection in a growing text, which the browser clears when the text is updated with the next word. */
 export class KeptSelection extends Component<{ children: ReactNode }> {
   override getSnapshotBeforeUpdate(): Ends | null {
     const selection = getSelection()
@@ -26,7 +26,7 @@ export class KeptSelection extends Component<{ children: ReactNode }> {
   }
 }
 
-/** A sign that comes later can turn a text into something else. */
+/** Whether the position still exists. Text that arrives later can change how the earlier Markdown is drawn. */
 function isPlace(node: Node | null, offset: number): node is Node {
   if (!node?.isConnected) return false
   return offset <= (node instanceof Text ? node.length : node.childNodes.length)

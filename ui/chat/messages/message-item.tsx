@@ -15,12 +15,12 @@ import { OmissionLine } from './omission-line'
 import { QuestionText } from './question-text'
 import { Reasoning } from './reasoning'
 
-/** What can be done with a message. The same object for all of them, for as long as the panel is there. */
+/** The actions for messages. It must stay the same object, or all messages are rendered again. */
 export interface MessageActions {
   copy(text: string): void
   keepQuestion(text: string): void
   exportAnswer(text: string): void
-  /** Only beside a document, where there is a note. */
+  /** Set only beside a document, where a note can be open. */
   addToNote?(text: string): void
   remove(messageId: string): void
   openContext(item: ChatContextItem): void
@@ -28,9 +28,9 @@ export interface MessageActions {
 
 interface MessageItemProps {
   message: ChatMessage
-  /** More of it is to come. */
+  /** Whether the answer is still being written. */
   isStreaming: boolean
-  /** While a question is under way, messages have no buttons. */
+  /** Whether a question is being answered. Messages have no buttons then. */
   isBusy: boolean
   actions: MessageActions
 }
@@ -107,7 +107,7 @@ function AnswerItem({ message, isStreaming, isBusy, actions }: MessageItemProps)
   )
 }
 
-/** Keeps its place while it is hidden, so that nothing jumps when an answer ends. */
+/** Keeps its space while it is hidden, so that nothing moves when an answer ends. */
 const Tools = ({ isHidden, children }: { isHidden: boolean; children: ReactNode }) => (
   <div className={css.tools}>{!isHidden && children}</div>
 )

@@ -9,7 +9,9 @@ import { MissingAnswer } from './missing-answer'
 import { SelectableText } from './selectable-text'
 import { waitingText } from './waiting-text'
 
-/** Formulas and tables take their time, so those out of sight wait until one comes near. */
+/**
+ * At first only the last messages are drawn, because formulas and tables are slow. Others resizeObserver near the view.
+ */
 const FIRST_MESSAGES = 4
 const MORE_MESSAGES = 10
 
@@ -24,8 +26,8 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   const list = useRef<HTMLDivElement>(null)
   const start = useRef<HTMLDivElement>(null)
   const [firstDrawn, setFirstDrawn] = useState(Math.max(0, messages.length - FIRST_MESSAGES))
-  useFollowedEnd(list, session.lastQuestion?.messageId)
-  useNearing(start, () => setFirstDrawn(Math.max(0, firstDrawn - MORE_MESSAGES)), firstDrawn)
+  useScrollToEnd(list, session.lastQuestion?.messageId)
+  useNearView(start, () => setFirstDrawn(Math.max(0, firstDrawn - MORE_MESSAGES)), firstDrawn)
 
   const last = messages.at(-1)
   const isBusy = isSending || isStreaming
@@ -54,10 +56,12 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   )
 })
 
-/** Stays at the end while the text grows, unless the user has scrolled away to read. A new question leads back. */
-function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: string | undefined) {
+/**
+ * Keeps the list scrolled to its end, unless the user has scrolled up to read. A new question scrolls to the end again.
+ */
+function useScrollToEnd(list: RefObject<HTMLDivElement | null>, questionId: string | undefined) {
   const isAtEnd = useRef(true)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each question leads to the end
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each question scrolls to the end
   useLayoutEffect(() => {
     if (!list.current) return
     isAtEnd.current = true
@@ -68,40 +72,41 @@ function useFollowedEnd(list: RefObject<HTMLDivElement | null>, questionId: stri
     const { current } = list
     if (!current?.firstElementChild) return
     let lastTop = 0
-    let isFollowing = false
-    const note = () => {
+    let isOwnScroll = false
+    const onScroll = () => {
       const { scrollTop, scrollHeight, clientHeight } = current
-      // Growing text leaves the end behind too; only the way back up is the user's, and only the user comes back.
-      if (scrollHeight - clientHeight - scrollTop <= 1) isAtEnd.current ||= !isFollowing
+      // Growing text also moves the end away, so only scrolling up means that the user has left it. Reaching the end
+      // counts as a return only when the user has scrolled there.
+      if (scrollHeight - clientHeight - scrollTop <= 1) isAtEnd.current ||= !isOwnScroll
       else if (scrollTop < lastTop) isAtEnd.current = false
       lastTop = scrollTop
-      isFollowing = false
+      isOwnScroll = false
     }
-    const follow = new ResizeObserver(() => {
-      // Nobody can select or copy what moves away.
+    const resizeObserver = new ResizeObserver(() => {
+      // The user could not select text that moves away.
       if (!isAtEnd.current || hasSelection(current)) return
       current.scrollTop = current.scrollHeight
-      isFollowing = current.scrollTop !== lastTop
+      isOwnScroll = current.scrollTop !== lastTop
       lastTop = current.scrollTop
     })
-    // Text that grows with every frame would undo the first steps of the wheel before they show.
-    const leave = ({ deltaY }: WheelEvent) => {
+    // Text that grows with every frame would undo the first steps of the wheel before they are visible.
+    const onWheel = ({ deltaY }: WheelEvent) => {
       if (deltaY < 0 && current.scrollTop > 0) isAtEnd.current = false
     }
-    // What the user unfolds stays where it was pressed.
-    const unfold = ({ target }: MouseEvent) => {
+    // Something that the user opens must stay where it was clicked.
+    const onClick = ({ target }: MouseEvent) => {
       if ((target as Element).closest('[aria-expanded], summary')) isAtEnd.current = false
     }
-    follow.observe(current)
-    follow.observe(current.firstElementChild)
-    current.addEventListener('scroll', note, { passive: true })
-    current.addEventListener('wheel', leave, { passive: true })
-    current.addEventListener('click', unfold)
+    resizeObserver.observe(current)
+    resizeObserver.observe(current.firstElementChild)
+    current.addEventListener('scroll', onScroll, { passive: true })
+    current.addEventListener('wheel', onWheel, { passive: true })
+    current.addEventListener('click', onClick)
     return () => {
-      follow.disconnect()
-      current.removeEventListener('scroll', note)
-      current.removeEventListener('wheel', leave)
-      current.removeEventListener('click', unfold)
+      resizeObserver.disconnect()
+      current.removeEventListener('scroll', onScroll)
+      current.removeEventListener('wheel', onWheel)
+      current.removeEventListener('click', onClick)
     }
   }, [list])
 }
@@ -113,13 +118,13 @@ function hasSelection(element: Element): boolean {
 
 const NEAR_PX = 1200
 
-/** Calls when the mark comes near the view, and again for every new `round` that leaves it there. */
-function useNearing(mark: RefObject<HTMLElement | null>, onNear: () => void, round: number) {
+/** Calls `onNear` when the mark comes near the view, and again for each new `round` while it is still there. */
+function useNearView(mark: RefObject<HTMLElement | null>, onNear: () => void, round: number) {
   const latest = useRef(onNear)
   useEffect(() => {
     latest.current = onNear
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an observer tells changes only
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an observer reports only changes, so each round needs a new one
   useEffect(() => {
     if (!mark.current) return
     const observer = new IntersectionObserver(

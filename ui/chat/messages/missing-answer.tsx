@@ -9,7 +9,7 @@ import type { ConversationSession } from '../session'
 import { askAgain } from './ask-again'
 import css from './messages.module.css'
 
-/** Where an answer did not come, or not to its end: why, and the ways on. */
+/** Shown when an answer is missing or incomplete, with the reason and buttons to try again. */
 export const MissingAnswer = observer(({ session }: { session: ConversationSession }) => {
   const t = useText()
   const { answerFailure: failure, choice, lastQuestion: question, messages } = session

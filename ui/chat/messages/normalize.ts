@@ -1,6 +1,6 @@
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 
-/** Some models answer with plain JSON, which Markdown would run together. */
+/** Puts an answer that is plain JSON into a code block. As Markdown, its lines would run together. */
 export function normalizeAssistantMessageContent(text: string): string {
   const content = text.trim()
   const labelled = content.startsWith('json\n') ? content.slice(5).trim() : undefined

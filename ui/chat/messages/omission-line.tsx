@@ -5,7 +5,7 @@ import { useText } from '../../common/texts'
 import type { Omission } from '../types'
 import css from './messages.module.css'
 
-/** Says under a question what the model did not get. */
+/** A line under a question that says what the model did not get. */
 export function OmissionLine({ omission }: { omission: Omission }) {
   const t = useText()
   if (omission.kind === 'search') {

@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { useText } from '../../common/texts'
 import css from './messages.module.css'
 
-/** More than fits into the lines that are shown at first, however wide the chat is. */
+/** Longer texts don't fit into the lines that are shown at first, however wide the chat is. */
 const LONG_CHARS = 400
 const LONG_LINES = 8
 
-/** What was asked. A long text, such as the request for a summary, leaves the room to its answer. */
+/** The text of a question. A long one, such as the request for a summary, is cut off until the user opens it. */
 export function QuestionText({ children: text }: { children: string }) {
   const t = useText()
   const [isOpen, setOpen] = useState(false)

@@ -4,7 +4,7 @@ import { useText } from '../../common/texts'
 import { Answer } from './answer'
 import css from './messages.module.css'
 
-/** What a model thought before it answered: open while it thinks, then folded away. */
+/** The reasoning of a model before its answer. It is open while the model is thinking, and closed afterwards. */
 export function Reasoning({ text, isLive }: { text: string; isLive: boolean }) {
   const t = useText()
   const [isOpen, setOpen] = useState(isLive)

@@ -12,7 +12,7 @@ interface SelectableTextProps {
   children: ReactNode
 }
 
-/** The messages as a text: they are selected and copied like one, by keys and by the menu of the right button. */
+/** Lets the user select and copy the messages like one text, by keyboard and with a context menu. */
 export function SelectableText({ onCopy, onNewChat, children }: SelectableTextProps) {
   const t = useText()
   const area = useRef<HTMLDivElement>(null)

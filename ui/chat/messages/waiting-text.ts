@@ -2,7 +2,7 @@ import { isMindMapRequest, isSummaryRequest } from '../../../base/request-words'
 import type { TextPair } from '../../common/texts'
 import type { ChatMessage } from '../types'
 
-/** What is said until the first word of an answer is there. */
+/** Returns the text that is shown until the first word of an answer has arrived. */
 export function waitingText(messages: readonly ChatMessage[]): TextPair {
   const question = messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const last = messages.at(-1)

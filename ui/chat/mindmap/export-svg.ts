@@ -1,4 +1,4 @@
-// A mind map as a picture of its own: whole, at its natural size, in light colours.
+// Exports a mind map as an SVG file: the whole map, at its natural size and in light colours.
 import type { Markmap } from 'markmap-view'
 import { messageOf } from '../../../base/values'
 import { host } from '../../common/host'

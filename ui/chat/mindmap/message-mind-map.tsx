@@ -6,7 +6,7 @@ import css from './mind-map.module.css'
 import { MindMapCanvas } from './mind-map-canvas'
 import { partitionMindMapMarkdown } from './outline'
 
-/** An answer whose mind maps are drawn. */
+/** An answer with its mind maps as drawings. */
 export const MessageMindMap = memo(function MessageMindMap({ markdown }: { markdown: string }) {
   const t = useText()
   const [isFullscreen, setFullscreen] = useState(false)

@@ -34,14 +34,15 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
       if (isGone) return
       // The labels are measured again when their typeface has loaded.
       drawn = new Markmap(current, { duration: 0, maxInitialScale: 1, maxWidth: 320, autoFit: true })
-      // By itself it would read this from the map's length units, which throws when the map has gone before the next frame.
+      // The default reads the size from the SVG's length units, which throws when the map is removed before the next
+      // frame.
       drawn.zoom.extent(() => [
         [0, 0],
         [current.clientWidth, current.clientHeight],
       ])
       await drawn.setData(tree)
       if (isGone) return
-      resizing.observe(current) // tells the first size too
+      resizing.observe(current) // also reports the first size
       setView(drawn)
       setError(undefined)
     }
@@ -56,7 +57,7 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
     }
   }, [tree])
 
-  /** From the user's first touch on, the map stays where it is put. */
+  /** After the user has moved or zoomed the map, it must not be fitted into its frame again. */
   const stopFitting = () => view?.setOptions({ autoFit: false })
   return (
     <div className={css.canvas}>

@@ -1,4 +1,4 @@
-// Answers that hold mind maps: outlines in Markdown, fenced as code.
+// Finds the mind maps in answers: outlines in Markdown inside code fences.
 
 const LABELS = new Set(['mindmap', 'markmap', 'map'])
 const MIND_MAP_FENCE = /```(?:mindmap|markmap|map)[\s\S]*?```/i
@@ -17,7 +17,7 @@ export function looksLikeMindMapMarkdown(text: string): boolean {
   return [...text.matchAll(MARKDOWN_FENCE)].some(([, body = '']) => looksLikeMindMapTree(body))
 }
 
-/** One topic with at least two branches, and something below them. */
+/** Whether the text has one topic with at least two branches, and something below them. */
 export function looksLikeMindMapTree(text: string): boolean {
   const lines = normalizeMindMapMarkdown(text).split('\n')
   const count = (pattern: RegExp) => lines.filter((line) => pattern.test(line)).length
@@ -25,7 +25,7 @@ export function looksLikeMindMapTree(text: string): boolean {
   return count(/^#\s/) === 1 && count(/^##\s/) >= 2 && hasLeaves
 }
 
-/** The mind maps of an answer, and the text around them, in their order. */
+/** Returns the mind maps of an answer and the text around them, in their order. */
 export function partitionMindMapMarkdown(text: string): AnswerPart[] {
   const parts: AnswerPart[] = []
   const add = (kind: AnswerPart['kind'], body: string) => {
@@ -44,12 +44,12 @@ export function partitionMindMapMarkdown(text: string): AnswerPart[] {
   return parts
 }
 
-/** Leaves headings and list items, each short enough for a node. */
+/** Turns an outline into headings and list items, each short enough for a node. */
 export function normalizeMindMapMarkdown(text: string): string {
   const lines = text.split(/\r?\n/)
-  // Before the first heading there are only words about the map.
+  // Text before the first heading is not part of the map.
   const firstHeading = lines.findIndex((line) => HEADING.test(line.trim()))
-  const isPartOfMap = (index: number) => index > firstHeading // everything is, without headings
+  const isPartOfMap = (index: number) => index > firstHeading // true for all lines when there is no heading
   return lines
     .flatMap((line, index) => {
       const heading = HEADING.exec(line.trim())
@@ -64,7 +64,7 @@ export function normalizeMindMapMarkdown(text: string): string {
     .trim()
 }
 
-/** Sentences, and their clauses where those are still too long. */
+/** Splits a text into sentences, and into clauses when a sentence is too long. */
 export function splitMindMapNarrative(text: string): string[] {
   const line = text.replace(/\s+/g, ' ').trim()
   if (!line) return []

@@ -1,12 +1,12 @@
 import { normalizeMindMapMarkdown } from './outline'
 
 export interface MindMapNode {
-  /** HTML, made here from plain text: nothing that a service wrote becomes an element. */
+  /** HTML that is built from escaped text, so that a service cannot add elements of its own. */
   content: string
   children: MindMapNode[]
 }
 
-/** Nothing for an empty outline. What has no common topic gets an empty one. */
+/** Returns undefined for an empty outline. Several topics get a common root without text. */
 export function toTree(outline: string): MindMapNode | undefined {
   const root: MindMapNode = { content: '', children: [] }
   const open = [{ node: root, depth: -1 }]

@@ -5,11 +5,11 @@ import { useConversationSession } from '../use-conversation-session'
 import css from './chat-page.module.css'
 import { ConversationList } from './conversation-list'
 
-/** Chats about the library as a whole. Where there is no room for their list, the panel's own history leads to them. */
+/** The chats about the whole library. In a narrow window, the history of the panel replaces their list. */
 export function AIChatPage() {
   const session = useConversationSession({ scene: 'global_chat', takesSnippets: false })
   const isNarrow = useMediaQuery('(width < 900px)', undefined, { getInitialValueInEffect: false })
-  useEffect(() => session.startWriting(), [session])
+  useEffect(() => session.focusInput(), [session])
   return (
     <div className={css.page}>
       {!isNarrow && <ConversationList session={session} />}

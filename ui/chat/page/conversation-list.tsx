@@ -71,14 +71,14 @@ interface RowProps {
   setRenamedId(chatId?: string): void
 }
 
-/** Keys in the search, and an answer that is being stored, leave the other rows as they are. */
+/** Memoized, so that typing a search or storing an answer doesn't render all rows again. */
 const Row = memo(function Row({ conversation, isShown, isRenamed, session, setRenamedId }: RowProps) {
   const t = useText()
   const { conversationStore } = useStores()
   const { chatId, chatMessages: messages, name } = conversation
   const finishRenaming = (newName?: string) => {
     setRenamedId(undefined)
-    // What could not be stored shows in the window's notice, and is sent again.
+    // If the list cannot be stored, the window's notice says so and the list retries.
     if (newName)
       conversationStore.upsertConversation(scope, chatId, { messages, name: newName }).catch(() => {})
   }
@@ -106,7 +106,7 @@ const Row = memo(function Row({ conversation, isShown, isRenamed, session, setRe
   )
 })
 
-/** The name may say little of what was talked about. */
+/** Returns the text that is searched. It includes the memory, because the name may say little about the content. */
 function searchTextOf(conversation: Conversation): string {
   const { topicLabel, summary, lastQuestion, lastAnswer, keywords = [] } = memoryOf(conversation) ?? {}
   return [conversation.name, topicLabel, summary, lastQuestion, lastAnswer, ...keywords]

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import type { TextPair } from '../../common/texts'
 import type { Conversation } from '../types'
 
-/** By calendar days since the last change, in the order in which they are shown. */
+/** Groups by calendar days since the last change, in the order in which they are shown. */
 const GROUPS: { days: number; label: TextPair }[] = [
   { days: 1, label: ['sivu29', '今天'] },
   { days: 2, label: ['sivu2190', '昨天'] },

@@ -20,7 +20,7 @@ import { ServiceHint } from './service-hint'
 
 interface ChatPanelProps {
   session: ConversationSession
-  /** Leaves out what a page with a list of its chats has there. */
+  /** False on a page that has its own list of chats. */
   hasHistory?: boolean
 }
 
@@ -60,7 +60,7 @@ const Content = observer(({ session, onShowPassage }: ContentProps) => {
         <LoadFailure error={failure} onRetry={() => session.openDocument(file)} />
       </Place>
     )
-  // Another chat begins at its end, with its last messages.
+  // Each chat gets its own list, which starts at the end with the last messages.
   if (messages.length) return <MessageList key={session.chatId} session={session} actions={actions} />
   if (isLoading || !choice.isLoaded)
     return (
@@ -76,7 +76,7 @@ const Content = observer(({ session, onShowPassage }: ContentProps) => {
     )
   const choose = (question: string) => {
     session.setInputMessage(question)
-    session.startWriting()
+    session.focusInput()
   }
   return (
     <Place>

@@ -13,7 +13,7 @@ interface ChatToolsProps {
   hasHistory: boolean
 }
 
-/** Questions that one asks of every document, and the way to other chats. */
+/** Buttons with common questions about documents, and those for a new chat and earlier chats. */
 export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
   const t = useText()
   const { choice, contexts, file, fileScopeKind, scope } = session
@@ -32,7 +32,7 @@ export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
   if (!hasHistory && !attached.length && !hasPresets) return <div className={css.gap} />
   return (
     <div className={css.tools}>
-      {hasPresets && <PresetPicker onChosen={session.startWriting} />}
+      {hasPresets && <PresetPicker onChosen={session.focusInput} />}
       {hasDocument && (
         <Tooltip label={t('sivu2390', '整篇文档会随下一个问题一起发送')}>
           <Button
@@ -41,7 +41,7 @@ export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
             aria-pressed={isWhole}
             onClick={() => {
               session.setFileScopeKind(isWhole ? 'attached_only' : 'full_document')
-              session.startWriting()
+              session.focusInput()
             }}
           >
             {t('sivu1712', '问全文')}

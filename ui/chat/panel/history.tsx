@@ -12,7 +12,7 @@ import { shownTitle } from '../title'
 import type { Conversation } from '../types'
 import css from './chat-panel.module.css'
 
-/** The button behind which the earlier chats of the place are. */
+/** The button that opens the earlier chats about the document or, on the page of all chats, about the library. */
 export const ChatHistory = observer(({ session }: { session: ConversationSession }) => {
   const t = useText()
   const [isOpen, setOpen] = useState(false)

@@ -4,7 +4,7 @@ import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
 import type { ServiceChoice } from '../service-choice'
 
-/** Before there is a service that could answer in the present mode. */
+/** Shown while no service can answer in the current mode. */
 export const ServiceHint = observer(({ choice }: { choice: ServiceChoice }) => {
   const t = useText()
   const { needsNormalMode } = choice

@@ -29,10 +29,10 @@ async function open(chatAgentID?: string) {
 test.each([
   ['haiku', 'haiku', 'haiku'],
   ['gone', undefined, null],
-  [DEFAULT_CHAT_AGENT_ID, undefined, null], // only agents work with it
+  [DEFAULT_CHAT_AGENT_ID, undefined, null], // only for agent mode
 ])('after a start with the choice %s', async (stored, expected, kept) => {
   const { choice, disconnect, settings } = await open(stored)
-  expect(settings.settings.chatAgentID).toBe(stored) // nobody knows yet whether it is gone
+  expect(settings.settings.chatAgentID).toBe(stored) // kept until the presets have been loaded
   await choice.load()
   expect(choice.presetFor('service')?.id).toBe(expected)
   expect(choice.presetFor('agent')?.id).toBe(DEFAULT_CHAT_AGENT_ID)

@@ -1,11 +1,11 @@
-// Which preset goes before the questions. It is chosen for all chats at once, and stays chosen.
+// The preset whose instructions are sent with questions. The choice is stored, and applies to all chats.
 import { reaction } from 'mobx'
 import type { AgentPreset } from '../../../bridge/ai'
 import type { SettingStore } from '../../common/setting-store'
 import type { PluginStore } from '../../plugins'
 import type { ChatMode } from '../types'
 
-/** Agents always work with this preset, and only they do. */
+/** Agent mode always uses this preset, and normal mode never does. */
 export const DEFAULT_CHAT_AGENT_ID = '1743460001009'
 
 export class PresetChoice {
@@ -23,18 +23,18 @@ export class PresetChoice {
     return id === DEFAULT_CHAT_AGENT_ID ? undefined : this.#presets.getAgent(id)
   }
 
-  /** Without a preset, and with the agents' own, questions go out as they are. */
+  /** Without a preset, or with that of agent mode, questions are sent without instructions. */
   choose(preset?: AgentPreset) {
     const id = preset?.id === DEFAULT_CHAT_AGENT_ID ? undefined : preset?.id
     this.#settings.updateSetting('chatAgentID', id ?? null)
   }
 
-  /** Ends when the preset for the next question is known. Without the presets questions go out as they are. */
+  /** Resolves when the presets are loaded. When that fails, questions are sent without instructions. */
   async load() {
     await this.#presets.loadPresets().catch((error) => console.error('The presets could not be read:', error))
   }
 
-  /** Forgets the choice when its preset is deleted. Returns its disposer. */
+  /** Clears the choice when its preset is deleted. Returns a function that ends this. */
   connect(): () => void {
     return reaction(
       () => this.#presets.arePresetsLoaded && this.#chosenId !== '' && !this.presetFor('service'),

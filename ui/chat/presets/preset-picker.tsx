@@ -8,7 +8,7 @@ import { Dialog, Page } from '../../kit'
 import { presetPage } from '../../plugins'
 import css from './preset-picker.module.css'
 
-/** Names the preset that goes before the questions, and leads to the others. */
+/** Shows the chosen preset, and opens the dialog with all presets. */
 export const PresetPicker = observer(({ onChosen }: { onChosen(): void }) => {
   const t = useText()
   const { presetChoice } = useStores()
@@ -41,7 +41,7 @@ export const PresetPicker = observer(({ onChosen }: { onChosen(): void }) => {
           aria-label={`${t('sivu504', '清除')} ${preset.name}`}
           onClick={() => {
             presetChoice.choose()
-            button.current?.focus() // this one is gone
+            button.current?.focus() // the button to clear the choice is removed
           }}
         />
       )}

@@ -9,7 +9,7 @@ import css from './questions.module.css'
 
 const SHOWN_COUNT = 5
 
-/** What an empty chat offers to begin with. */
+/** The questions that an empty chat offers. */
 export const RecommendedQuestions = observer(({ onChoose }: { onChoose(question: string): void }) => {
   const t = useText()
   const { questionStore } = useStores()
@@ -27,11 +27,11 @@ export const RecommendedQuestions = observer(({ onChoose }: { onChoose(question:
           {text}
         </button>
       ))}
-      <p>{withoutSign(t('sivu55', '💡 提示：你也可以关联其他文件来获得更精准的答案'))}</p>
+      <p>{withoutEmoji(t('sivu55', '💡 提示：你也可以关联其他文件来获得更精准的答案'))}</p>
       <QuestionManager opened={isManaged} onClose={() => setManaged(false)} />
     </section>
   )
 })
 
-/** The row begins with an emoji, which shouts here. */
-const withoutSign = (text: string) => text.replace(/^\p{Extended_Pictographic}\s*/u, '')
+/** The text begins with an emoji, which is too loud here. */
+const withoutEmoji = (text: string) => text.replace(/^\p{Extended_Pictographic}\s*/u, '')

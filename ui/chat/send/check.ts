@@ -1,11 +1,11 @@
-// Whether the present choice can answer at all, and what the user is told when it cannot.
+// Checks whether the chosen service and model can answer a question, and explains to the user when they cannot.
 import { canUseServiceWithApiKey } from '../../common/ai-services'
 import type { TextPair } from '../../common/texts'
 import { type ServiceChoice, supportsMode } from '../service-choice'
 
 export interface Refusal {
   text: TextPair
-  /** The way out is in the settings of the services. */
+  /** Set when the user can solve the problem in the settings of the services. */
   opensSettings?: true
 }
 

@@ -1,4 +1,4 @@
-// What the model gets to read with a question: passages found in the documents, texts of documents, and what the user marked.
+// Gathers what the model reads with a question: passages found in documents, texts of documents, and marked passages.
 import { sumBy } from 'es-toolkit'
 import { CodedError, reasonOf, restoreError } from '../../../base/errors/coded-error'
 import { promiseWithTimeout } from '../../../base/timeout'
@@ -14,7 +14,7 @@ import { shareSpace } from './share-space'
 export const PLUGIN_CONTEXT_MAX_CHARS = 30_000
 const RETRIEVAL_TIMEOUT_MS = 30_000
 
-/** One wording for agents, who have tools to read with, and for models that only see what follows. */
+/** Addresses both agents, which have tools to read documents, and models that see only the text after this. */
 const INSTRUCTION =
   '以下 fileIndex 是用户为这个问题选定的文档。请优先在这些文档的范围内回答：下文给出的片段和正文可直接引用；' +
   '若可以使用工具，请用 doc.read(fileId) 直接阅读它们，不要先做全局的 doc.search 或 doc.list。' +
@@ -27,17 +27,17 @@ type FileText = NonNullable<ContextPayload['fileContexts']>[number]
 type ReadText = FileText & { totalChars: number }
 
 interface GatheredContext {
-  /** Absent when there is nothing to read. */
+  /** Undefined when there is nothing to read. */
   payload?: ContextPayload
   omissions: Omission[]
 }
 
 export interface ContextSources {
   query: string
-  /** A question about the whole text is answered from the text itself; passages would not do. */
+  /** Whether the question is about the whole text, for which single passages are not enough. */
   isAboutWholeText: boolean
   documents: RequestDocuments
-  /** What the user marked, as it is. */
+  /** The passages that the user has marked. */
   textContexts: string[]
   mode: ChatMode
   services: readonly AgentService[]
@@ -54,7 +54,7 @@ export async function gatherContext(host: Sivu, sources: ContextSources): Promis
   const { chunks: retrievalChunks, failure } = await retrieve(host, sources)
   if (sources.isStopped()) return { omissions: [] }
 
-  // An agent reads by itself. Any other model knows of a document only what is sent to it.
+  // An agent reads documents itself. Other models know only what is sent to them.
   const found = new Set(retrievalChunks.map(({ fileId }) => fileId))
   const needed = mode === 'service' ? documents.ofLibrary : []
   const unread = needed.filter(({ fileId }) => !found.has(fileId))
@@ -120,8 +120,8 @@ async function retrieve(
   const files = documents.ofLibrary.flatMap(({ fileId, fileName: name, path = '', workspaceId, classify }) =>
     classify ? { fileId, name, path, workspaceId, classify } : [],
   )
-  const isWanted = retrieval.enabled && files.length && !isAboutWholeText
-  if (!isWanted) return { chunks: [] }
+  const isSearchNeeded = retrieval.enabled && files.length && !isAboutWholeText
+  if (!isSearchNeeded) return { chunks: [] }
   const request = toRequest(query, files, services, retrieval)
   if (!request) {
     const isServiceChosen = Boolean(retrieval.embedding.serviceId)
@@ -142,7 +142,7 @@ async function retrieve(
   }
 }
 
-/** Nothing without a service that can search. */
+/** Returns undefined when no service can search. */
 function toRequest(
   query: string,
   files: RetrieveContextsRequest['files'],

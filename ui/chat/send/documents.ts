@@ -1,12 +1,12 @@
-// Which documents a question is about, and what is remembered of them with the question.
+// Finds the documents of a question, and creates the records of them that are stored with it.
 import { shorten } from '../../../base/cut-text'
 import { storeMessage } from '../../common/texts'
 import type { ChatContext, ChatContextFile, ChatContextItem, ChatDocument, ChatMessage } from '../types'
 
-const PREVIEW_CHARS = 80
+const MAX_PREVIEW_CHARS = 80
 const IMAGE_NAME = /\.(?:jpe?g|png|gif|bmp|webp|svg)$/i
 
-/** What the question keeps of the attached documents and passages, each document once. */
+/** Returns what is stored with a question about its documents and passages. Each document is included only once. */
 export function contextsOfQuestion(
   contexts: readonly ChatContext[],
   wholeDocument: ChatDocument | undefined,
@@ -31,12 +31,12 @@ export function contextsOfQuestion(
 
 export interface RequestDocuments {
   images: ChatContextFile[]
-  /** They are named to the model, and searched. */
+  /** Documents of the library. The model gets their names, and they are searched for passages. */
   ofLibrary: ChatContextFile[]
   ofOutside: ChatContextFile[]
 }
 
-/** A question without documents of its own goes on about those of the question before it. */
+/** Returns the documents of a question. Without any, it refers to those of the last question that had some. */
 export function documentsOfRequest(question: ChatMessage, earlier: readonly ChatMessage[]): RequestDocuments {
   const own = filesOf(question)
   const ownDocuments = own.filter((file) => !isImageContextTarget(file))
@@ -60,7 +60,7 @@ function getLatestBoundFileTargets(messages: readonly ChatMessage[]): ChatContex
   return []
 }
 
-/** Stored questions come from other versions too. */
+/** Checks the list, because stored questions may come from other versions. */
 function filesOf({ contextFiles }: ChatMessage): ChatContextFile[] {
   const files = Array.isArray(contextFiles) ? contextFiles : []
   const known = files.filter((file) => file?.fileId)
@@ -92,7 +92,7 @@ function toTextItem(
     id: id || `text-context-${index}`,
     title: name?.trim() || storeMessage('sivu67', '文本内容'),
     classify: classify || 'text',
-    preview: shorten(text.replace(/\s+/g, ' '), PREVIEW_CHARS),
+    preview: shorten(text.replace(/\s+/g, ' '), MAX_PREVIEW_CHARS),
     text,
   }
 }

@@ -1,4 +1,4 @@
-// Attached pictures, as parts of the question.
+// Turns attached pictures into parts of the question.
 import type { ChatContentPart } from '../../../bridge/ai'
 import type { Sivu } from '../../common/host'
 import type { ChatContextFile } from '../types'
@@ -13,7 +13,7 @@ const MIME_TYPES: Record<string, string> = {
   svg: 'image/svg+xml',
 }
 
-/** More arguments than this overflow the stack. */
+/** `String.fromCharCode` overflows the stack with more arguments than this. */
 const BASE64_SLICE_BYTES = 32_768
 
 export function getImageMimeType({ fileName, path }: ChatContextFile): string {
@@ -24,7 +24,7 @@ export function getImageMimeType({ fileName, path }: ChatContextFile): string {
 export const isAgentSupportedImageMimeType = (type: string): boolean =>
   ['image/jpeg', 'image/png', 'image/gif', 'image/webp'].includes(type)
 
-/** Nothing for a picture that cannot be read: the question goes on without it. */
+/** Returns undefined for a picture that cannot be read. The question is then sent without it. */
 export async function readImageContextPart(
   host: Sivu,
   image: ChatContextFile,

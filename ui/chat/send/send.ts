@@ -1,4 +1,4 @@
-// Takes a recorded question to the host: first what belongs to it is read, then one request is sent and paid.
+// Sends a stored question to the host, after reading the documents and pictures that belong to it.
 import { reasonOf, restoreError } from '../../../base/errors/coded-error'
 import { isMindMapRequest, isWholeTextRequest } from '../../../base/request-words'
 import type { ChatRequestMessage, StreamChatResult } from '../../../bridge/ai'
@@ -21,23 +21,23 @@ export interface Question {
   isTyped: boolean
   /** The messages before it, oldest first. */
   earlier: readonly ChatMessage[]
-  /** What the user marked, as it is. */
+  /** The passages that the user has marked. */
   textContexts: string[]
   serviceId: string
   modelId: string
   services: readonly AgentService[]
   retrieval: QARetrievalSettings
-  /** What the chosen preset tells the model. */
+  /** The instructions of the chosen preset. */
   system?: string
   sdkSessionId?: string
   workspacePathOf(workspaceId?: string): string | undefined
-  /** Called for a picture that the mode cannot take. */
+  /** Called for a picture whose format the mode doesn't support. */
   refuseImage(image: ChatContextFile): void
   /** Called before sending, when the model does not get the whole text of every document. */
   reportOmissions(omissions: Omission[]): void
 }
 
-/** Nothing when the question was stopped before it was sent. Fails with what the user is to read. */
+/** Returns undefined when the question was stopped before it was sent. Rejects with an error to show to the user. */
 export async function sendQuestion(
   host: Sivu,
   run: ChatRun,
@@ -99,7 +99,10 @@ export async function sendQuestion(
   }
 }
 
-/** How many of the oldest messages the question before had to leave out: with them the service would refuse this one too. */
+/**
+ * Returns how many of the oldest messages the last question had to leave out. With them, the service would refuse the
+ * new question too.
+ */
 const leftOutBefore = (earlier: readonly ChatMessage[]): number =>
   earlier
     .findLast(({ role }) => role === 'user')
@@ -110,7 +113,10 @@ const leftOutBefore = (earlier: readonly ChatMessage[]): number =>
 const leaveOutMore = (messages: readonly ChatRequestMessage[], leftOut: number): number =>
   upToQuestion(messages, leftOut + Math.ceil((messages.length - 1 - leftOut) / 2))
 
-/** Some services refuse messages that begin with an answer, as they may when the user has deleted one. */
+/**
+ * Increases the number of messages to leave out until the rest begins with a question. Some services refuse a chat that
+ * begins with an answer.
+ */
 function upToQuestion(messages: readonly ChatRequestMessage[], count: number): number {
   const start = Math.min(count, messages.length - 1)
   return start && messages.findIndex(({ role }, index) => index >= start && role === 'user')
@@ -143,7 +149,7 @@ async function withImages(
   return { messages, unreadImages }
 }
 
-/** Of a stopped request, what had come until then. */
+/** Of an aborted request, only the text that has arrived is kept. */
 function toFinalAnswer(result: StreamChatResult, isMindMap: boolean): FinalAnswer {
   const text = result.text || result.message || ''
   if (result.aborted) return { text, isAborted: true }

@@ -1,17 +1,18 @@
-// The host cuts everything behind a certain length, and what the user marked stands last. So documents take what is left.
+// The host cuts the context off at a certain length, and the marked passages come last. So the texts of documents are
+// shortened to the space that the rest leaves.
 
 import { cutText } from '../../../base/cut-text'
 import type { ContextPayload } from '../../../bridge/ai'
 
 type FileText = NonNullable<ContextPayload['fileContexts']>[number]
 
-/** Headings, numbers and blank lines around an entry. */
+/** The length of the heading, number and blank lines around an entry. */
 const FRAME_CHARS = 80
 const GAP = '\n\n…\n\n'
-/** Less than this says nothing. */
+/** A shorter excerpt would be useless. */
 const MIN_EXCERPT_CHARS = 200
 
-/** Shortens the texts so that all fit beside the rest. What a short one leaves goes to the longer ones. */
+/** Shortens the texts so that all fit beside `rest`. Space that short texts don't need goes to the longer ones. */
 export function shareSpace(files: FileText[], rest: ContextPayload, maxChars: number): FileText[] {
   let space =
     maxChars - lengthOf(rest) - files.reduce((sum, file) => sum + FRAME_CHARS + file.fileName.length, 0)
@@ -38,7 +39,7 @@ function lengthOf({ instruction = '', fileIndex, retrievalChunks, textContexts }
   return entries.reduce((sum, entry) => sum + entry.length + FRAME_CHARS, FRAME_CHARS)
 }
 
-/** Keeps the beginning and the end: what a document is about, and what it comes to. */
+/** Keeps the beginning and the end, which usually have the subject and the conclusion of a document. */
 function shortenMiddle(text: string, length: number): string {
   if (text.length <= length) return text
   if (length < MIN_EXCERPT_CHARS) return ''

@@ -37,7 +37,7 @@ test.each<[string, Step]>([
       summary: '{"content":[{"text":"{\\"method\\":\\"video.info\\",\\"title\\":\\"Whales\\"}"}]}',
     },
   ],
-  // helpers
+  // subagents
   ['处理中：文档问答', { kind: 'subagent', name: 'document-qa', summary: 'doc.read' }],
   ['处理中：比较两章', { kind: 'subagent', name: 'doc-reader: 比较两章' }],
   ['正在分析鲸鱼的食物', { kind: 'subagent', name: 'doc-reader', summary: '分析鲸鱼的食物' }],
@@ -49,7 +49,7 @@ test.each<[string, Step]>([
   ['处理中：my.notes.txt', { kind: 'todo', name: 'my_notes.txt' }],
   ['待执行：3 sources', { kind: 'todo', name: '3 sources', status: 'pending' }],
   ['处理中：进行deep流程', { kind: 'todo', name: '使用「deep」技能流程' }],
-  // what says by itself how far it is
+  // names that already contain the state
   ['下载失败', { name: '下载失败', status: 'error' }],
   ['正在思考', { name: '正在思考' }],
   ['处理中：工具', {}],

@@ -1,4 +1,4 @@
-// What people read about the tasks of an agent: its to-do list in the words of the model, the work of its helpers, and
+// Readable names for the tasks of an agent: its to-do list in the words of the model, the work of its subagents, and
 // the tools that it uses.
 import { cutText } from '../../../base/cut-text'
 import { MIND_MAP_WORDS } from '../../../base/request-words'
@@ -25,9 +25,9 @@ import {
   withoutLeadingName,
 } from './visible-text'
 
-const TITLE_CHARS = 28
+const MAX_TITLE_CHARS = 28
 
-/** With the names and summaries that are shown. */
+/** Adds the names and summaries that are shown. */
 export const decorateTaskStepsForDisplay = (steps: ChatTaskStep[]): ChatTaskStep[] =>
   steps.map((step) => ({
     ...step,
@@ -37,11 +37,11 @@ export const decorateTaskStepsForDisplay = (steps: ChatTaskStep[]): ChatTaskStep
 
 type Step = Pick<ChatTaskStep, 'name' | 'status' | 'kind' | 'summary' | 'output'>
 
-/** The name, and how far it is. */
+/** Returns the name of a step with its state. */
 function buildTaskPanelDisplayName(step: Step, steps: Step[]): string {
   const name = buildReadableTaskName(step, steps)
-  const { isSaid, text } = states[step.status] ?? states.error
-  if (isSaid.test(name)) return name
+  const { hasState, text } = states[step.status] ?? states.error
+  if (hasState.test(name)) return name
   if (step.status === 'running' && CHINESE_VERB.test(name)) return `正在${name}`
   return tTask(...text, { name })
 }
@@ -49,12 +49,12 @@ function buildTaskPanelDisplayName(step: Step, steps: Step[]): string {
 const CHINESE_VERB =
   /^(?:读取|检索|查看|规划|定位|分析|整理|核查|生成|更新|下载|解析|翻译|合成|总结|梳理|执行|处理)/
 
-/** Some names say by themselves how far they are. */
-const states: Record<ChatTaskStep['status'], { isSaid: RegExp; text: TextPair }> = {
-  pending: { isSaid: /^(?:等待|待执行)/, text: ['sivu2362', '待执行：{{name}}'] },
-  running: { isSaid: /^正在/, text: ['sivu2361', '处理中：{{name}}'] },
-  completed: { isSaid: /^(?:已|完成)/, text: ['sivu2363', '已完成：{{name}}'] },
-  error: { isSaid: /失败$/, text: ['sivu2364', '执行失败：{{name}}'] },
+/** Names that match `hasState` already contain the state. */
+const states: Record<ChatTaskStep['status'], { hasState: RegExp; text: TextPair }> = {
+  pending: { hasState: /^(?:等待|待执行)/, text: ['sivu2362', '待执行：{{name}}'] },
+  running: { hasState: /^正在/, text: ['sivu2361', '处理中：{{name}}'] },
+  completed: { hasState: /^(?:已|完成)/, text: ['sivu2363', '已完成：{{name}}'] },
+  error: { hasState: /失败$/, text: ['sivu2364', '执行失败：{{name}}'] },
 }
 
 function buildReadableTaskName(step: Step, steps: Step[]): string {
@@ -78,14 +78,17 @@ function buildReadableTaskName(step: Step, steps: Step[]): string {
   return buildFriendlyNameFromKey(key) || simplifyIdentifier(plainName)
 }
 
-/** The model words it freely; what it often means has one name. "" when it is the name of a tool that nobody knows. */
+/**
+ * Returns the name of an entry in the to-do list. Common tasks have one name, however the model has worded them. For
+ * the name of an unknown tool it returns an empty text.
+ */
 function buildModelDrivenTodoTaskName(name: string): string {
   if (looksLikeToolName(name) || containsSubagentName(name)) {
     return buildFriendlyNameFromKey(normalizeTaskKey(name))
   }
   const cleaned = cleanupUserFacingTaskName(name)
-  const meant = todoNames.find(([patterns]) => patterns.every((pattern) => pattern.test(cleaned)))
-  return meant ? tTask(...meant[1]) : cleaned
+  const known = todoNames.find(([patterns]) => patterns.every((pattern) => pattern.test(cleaned)))
+  return known ? tTask(...known[1]) : cleaned
 }
 
 const WRITING = /write|draft|compose|整理|撰写|生成/i
@@ -103,7 +106,7 @@ const todoNames: [patterns: RegExp[], name: TextPair][] = [
   [[/保存到项目|保存文件|save to project|save file/i], ['sivu254', '保存文件到项目']],
 ]
 
-/** What the helper was told to do, where that is said in words. */
+/** Returns the task of a subagent, or an empty text when it is not described in words. */
 function buildModelDrivenSubagentTaskName(name: string, payload: string): string {
   if (!name) return ''
   const candidates = [withoutLeadingName(name), name, withoutLeadingName(payload), payload]
@@ -120,7 +123,7 @@ function normalizeTaskName(name: string): string {
   return isTool ? humanizeTechnicalToolName(name) : cleanupUserFacingTaskName(name)
 }
 
-/** In one line, without the number or the sign that it had in a list. A figure at its beginning is no such number. */
+/** Removes line breaks, and the number or bullet of a list. A number that belongs to the text is kept. */
 const cleanupUserFacingTaskName = (name: string): string =>
   localizeVisibleReasoningText(name.trim())
     .replace(/^\d+\s*(?:[.)、:]|-\s)[\s.)、:-]*(?!\d)/, '')
@@ -128,11 +131,11 @@ const cleanupUserFacingTaskName = (name: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** Of the video that was dealt with last. */
+/** Returns the title of the video that was processed last. */
 function titleOf(steps: Step[]): string {
   for (const step of steps.toReversed()) {
     const title = extractVideoTitleFromTaskPayload(payloadOf(step))
-    if (title) return `《${title.length > TITLE_CHARS ? `${cutText(title, TITLE_CHARS)}…` : title}》`
+    if (title) return `《${title.length > MAX_TITLE_CHARS ? `${cutText(title, MAX_TITLE_CHARS)}…` : title}》`
   }
   return ''
 }

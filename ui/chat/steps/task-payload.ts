@@ -1,9 +1,9 @@
-// What agents write beside a task: often the JSON that a tool has answered, sometimes cut off in the middle.
+// Reads the payload of a task: often the JSON that a tool has returned, sometimes cut off in the middle.
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../common/types'
 
-/** The first record that the text holds, by itself or in a list. */
+/** Returns the first JSON object in the text, which may be inside a list. */
 export function parseJsonRecord(text: string): OpenRecord | undefined {
   const value = parseJsonOrUndefined(text)
   if (!Array.isArray(value)) return isRecord(value) ? value : undefined
@@ -14,18 +14,18 @@ export function parseJsonRecord(text: string): OpenRecord | undefined {
   return undefined
 }
 
-/** "" when there is none. */
+/** Returns an empty text when there is no title. */
 export function extractVideoTitleFromTaskPayload(payload: string): string {
   const record = readPayload(payload)
   const { info, result, data } = record
   const places = [record, { title: record.videoTitle }, info, result, toRecord(result).info, data]
   const title = firstText(places, ['title'])
   if (title) return title
-  const [, literal = ''] = /"title"\s*:\s*("(?:[^"\\]|\\.)+")/.exec(payload) ?? [] // of JSON that was cut off
+  const [, literal = ''] = /"title"\s*:\s*("(?:[^"\\]|\\.)+")/.exec(payload) ?? [] // for JSON that was cut off
   return textOf(parseJsonOrUndefined(literal))
 }
 
-/** In lower case. */
+/** Returns the id in lower case. */
 export function extractOperationIdFromTaskPayload(payload: string): string {
   const record = readPayload(payload)
   const places = [record, record.result, ...['input', 'data', 'options'].map((name) => member(record, name))]
@@ -37,7 +37,7 @@ export function extractPluginIdFromTaskPayload(payload: string): string {
   return firstText([record, record.result, member(record, 'input'), member(record, 'data')], ['pluginId'])
 }
 
-/** Answers of tools come as a list of parts, of which one holds the record as text. */
+/** Tools return a list of parts, one of which contains the record as text. */
 function readPayload(payload: string): OpenRecord {
   const record = parseJsonRecord(payload) ?? {}
   const parts = Array.isArray(record.content) ? record.content : []

@@ -10,7 +10,9 @@ const panelOf = (...states: ChatTaskStep['status'][]) => (
   <KitProvider env="test">
     <TaskProgressPanel
       steps={states.map((status, index) => ({
-        ...{ id: `${index}`, name: `step ${index}`, displayName: `Step ${index}` },
+        id: `${index}`,
+        name: `step ${index}`,
+        displayName: `Step ${index}`,
         status,
       }))}
     />
@@ -24,12 +26,12 @@ test('folded it names the current step, and stays folded for the next answer', (
   rerender(panelOf('completed', 'running', 'pending'))
   expect(screen.getAllByRole('listitem')).toHaveLength(3)
   fireEvent.click(screen.getByRole('button', { name: 'Collapse Task Panel' }))
-  const said = () => screen.getByRole('region', { name: 'Task Progress' }).textContent
-  expect(said()).toBe('Task ProgressStep 1In ProgressCompleted 1/3')
+  const shownText = () => screen.getByRole('region', { name: 'Task Progress' }).textContent
+  expect(shownText()).toBe('Task ProgressStep 1In ProgressCompleted 1/3')
 
   rerender(panelOf())
   rerender(panelOf('completed', 'pending', 'pending'))
-  expect(said()).toBe('Task ProgressStep 2PendingCompleted 1/3')
+  expect(shownText()).toBe('Task ProgressStep 2PendingCompleted 1/3')
 })
 
 test.each<[string, ChatTaskStep['status'][]]>([
@@ -37,8 +39,8 @@ test.each<[string, ChatTaskStep['status'][]]>([
   ['In Progress', ['pending', 'running']],
   ['Pending', ['completed', 'pending']],
   ['Completed', ['completed', 'completed']],
-])('all in all it is %s', (said, states) => {
+])('all in all it is %s', (shownText, states) => {
   render(panelOf(...states))
   const [header] = screen.getByRole('region').children
-  expect(header?.textContent).toMatch(new RegExp(`^Task Progress${said}`))
+  expect(header?.textContent).toMatch(new RegExp(`^Task Progress${shownText}`))
 })

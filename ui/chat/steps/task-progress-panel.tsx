@@ -15,7 +15,7 @@ const looks: Record<Status, { color: string; label: TextPair }> = {
   error: { color: 'red', label: ['sivu143', '失败'] },
 }
 
-/** What an agent is doing for the answer that is being written. Stays folded away for as long as the chat is open. */
+/** The steps of an agent while it writes an answer. Once folded, the panel stays folded as long as the chat is open. */
 export const TaskProgressPanel = memo(function TaskProgressPanel({ steps }: { steps: ChatTaskStep[] }) {
   const t = useText()
   const [isFolded, setFolded] = useState(false)
@@ -52,10 +52,10 @@ export const TaskProgressPanel = memo(function TaskProgressPanel({ steps }: { st
   )
 })
 
-/** The current step is in sight, also in a list that scrolls. */
+/** Scrolls to the current step. */
 function StepList({ steps, current }: { steps: ChatTaskStep[]; current: ChatTaskStep }) {
   const row = useRef<HTMLLIElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another step is the reason
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls when another step becomes the current one
   useEffect(() => {
     row.current?.scrollIntoView?.({ block: 'nearest' })
   }, [current.id])

@@ -1,4 +1,4 @@
-// What an agent says about its tasks and tool calls, as an answer keeps it.
+// Converts an agent's reports about its tasks and tool calls to the records that are stored with an answer.
 import { isRecord, textOf } from '../../../base/values'
 import type { ChatTaskStep, ChatToolCall } from '../types'
 
@@ -24,7 +24,7 @@ export function normalizeOfficialTaskSteps(tasks: unknown): ChatTaskStep[] {
   })
 }
 
-/** Steps never vanish while a request runs: one that the agent no longer reports is done. */
+/** Keeps all steps while a request runs. One that the agent no longer reports counts as completed. */
 export function mergeOfficialTaskSteps(steps: ChatTaskStep[], snapshot: ChatTaskStep[]): ChatTaskStep[] {
   const reported = new Map(snapshot.map((step) => [step.id, step]))
   const seen = new Set(steps.map(({ id }) => id))
@@ -36,7 +36,7 @@ export function mergeOfficialTaskSteps(steps: ChatTaskStep[], snapshot: ChatTask
 
 const ended = ({ status }: ChatTaskStep) => ({ status: status === 'error' ? status : ('completed' as const) })
 
-/** Nothing when there are none, so that an answer keeps those it has. */
+/** Returns undefined when there are none, so that an answer keeps its earlier calls. */
 export function normalizeToolCallsForChatMessage(calls: unknown): ChatToolCall[] | undefined {
   if (!Array.isArray(calls)) return undefined
   const known = calls.flatMap((call, index): ChatToolCall[] => {

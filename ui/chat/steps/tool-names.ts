@@ -1,11 +1,11 @@
-// Agents name their tools, helpers and plugin operations for machines. People read what those do.
+// Readable names for the tools, subagents and plugin operations of agents.
 import { type TextPair, tTask } from '../../common/texts'
 
 interface ToolName {
-  /** Parts of normalised keys. */
+  /** The tool is recognised by a normalised key that contains one of these. */
   aliases: string[]
   name: TextPair
-  /** With the title of the video that it is about. */
+  /** The name with the title of the video. */
   titled?: TextPair
 }
 
@@ -48,7 +48,7 @@ const pluginJobs: ToolName[] = [
   { aliases: ['model_list'], name: ['sivu253', '获取模型列表'] },
 ]
 
-/** The helpers to which an agent gives parts of its work. */
+/** The subagents that take over parts of an agent's work. */
 export const subagentNames: Record<string, TextPair> = {
   'goal-orchestrator': ['sivu270', '任务规划'],
   'workspace-file-search': ['sivu271', '资料定位'],
@@ -77,7 +77,7 @@ const otherTools: ToolName[] = [
   ...Object.entries(subagentNames).map(([id, name]) => ({ aliases: [id, id.replaceAll('-', '.')], name })),
 ]
 
-/** For tools that nobody has named: the first row of which each list has a word in the key. */
+/** Names for all other tools. The first row counts in which each list has a word of the key. */
 const namesByWords: [lists: string[], name: TextPair][] = [
   [
     ['cancel stop abort', 'download video audio subtitle task'],
@@ -178,7 +178,7 @@ const namesByWords: [lists: string[], name: TextPair][] = [
   [['list query get fetch'], ['sivu267', '获取信息']],
 ]
 
-/** The name in lower case with "." between its parts; of a tool on a server only the tool. */
+/** Returns the name in lower case with "." between its parts, without the name of an MCP server. */
 export function normalizeTaskKey(name: string): string {
   const text = name.trim().toLowerCase()
   const tool = text.startsWith('mcp__') ? (text.split('__').findLast(Boolean) ?? '') : text
@@ -189,7 +189,7 @@ export function normalizeTaskKey(name: string): string {
     .replace(/^[._-]+|[._-]+$/g, '')
 }
 
-/** "" when nothing is known of the tool. */
+/** Returns an empty text for an unknown tool. */
 export function buildFriendlyNameFromKey(key: string): string {
   const words = new Set(key.split(/[._-]+/))
   const isIn = (list: string) => list.split(' ').some((word) => words.has(word))
@@ -199,14 +199,14 @@ export function buildFriendlyNameFromKey(key: string): string {
   return name ? tTask(...name) : ''
 }
 
-/** What a plugin does, about a certain video where one is known. "" for other tools. */
+/** Returns what a plugin does, with the title of the video if there is one, or an empty text for other tools. */
 export function nameOfOperation(key: string, title: string): string {
   const tool = findTool([...mediaTools, ...pluginJobs], key)
   if (!tool) return ''
   return title && tool.titled ? tTask(...tool.titled, { title }) : tTask(...tool.name)
 }
 
-/** The friendly name of an identifier, else the identifier without what only machines need. */
+/** Returns the readable name of a tool or, if it has none, its identifier without technical prefixes. */
 export function humanizeTechnicalToolName(identifier: string): string {
   const key = normalizeTaskKey(identifier)
   return key && (buildFriendlyNameFromKey(key) || simplifyIdentifier(identifier.trim()))

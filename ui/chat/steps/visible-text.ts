@@ -1,4 +1,4 @@
-// What an agent writes about its work, without the names that only machines need.
+// Replaces technical names in the text that an agent writes about its work.
 import { instance, type TextPair, tTask } from '../../common/texts'
 import { preserveUrls } from '../clean-text'
 import { humanizeTechnicalToolName, subagentNames } from './tool-names'
@@ -17,11 +17,11 @@ export const containsSubagentName = (text: string): boolean => SUBAGENT_WORD.tes
 export const looksLikeToolName = (text: string): boolean =>
   /^(?:mcp__|plugin\.|doc\.)|[_.]/i.test(text.trim())
 
-/** Says nothing to people. */
+/** Whether the text has technical names, which users would not understand. */
 export const isTechnical = (text: string): boolean =>
   TECHNICAL_ONLY.test(text) || looksLikeToolName(text) || containsSubagentName(text)
 
-/** "document-qa: Compare the chapters" is about the chapters. */
+/** Returns only the task from a text like "document-qa: Compare the chapters". */
 export const withoutLeadingName = (text: string): string =>
   LEADING_NAMES.reduce((rest, name) => rest.replace(name, ''), text)
 
@@ -45,7 +45,7 @@ export const replaceTechnicalToolNames = (text: string): string =>
     ),
   )
 
-/** Models think in English about questions in Chinese. */
+/** Translations for the beginnings of reasoning, because models think in English about questions in Chinese. */
 const englishPhrases: [pattern: RegExp, chinese: string][] = [
   [/^I should directly /i, '我应该直接'],
   [/^I should first /i, '我应该先'],
@@ -70,7 +70,7 @@ const englishPhrases: [pattern: RegExp, chinese: string][] = [
   [/\blook for\b/gi, '查找'],
 ]
 
-/** For readers of Chinese also without the English phrases that models begin with; others read those as they are. */
+/** Replaces technical names. In the Chinese interface it also translates common English phrases of models. */
 export function localizeVisibleReasoningText(text: string): string {
   const readable = replaceTechnicalToolNames(text)
   if (instance.language !== 'zh') return readable
