@@ -1,5 +1,5 @@
-// Colours, sizes, steps and default texts that the reader's engine, its screens and the EPUB reader share.
-// The icons of the tools are in `page/icons.tsx`.
+// Colours, sizes, steps and default texts that the reader's engine, its screens and the EPUB reader share. The icons of
+// the tools are in `page/toolbar/icons.tsx`.
 import { ANNOTATION_COLORS as PALETTE } from '../../base/pdf/annotation-colors'
 import { hexToRGBA } from '../../base/pdf/hex-colors'
 import type { ToolType } from '../../base/pdf/types'
@@ -60,7 +60,7 @@ export const storeToolColor = (tool: ToolType, color: string) => localStorage.se
 
 const colorKey = (tool: ToolType) => `pdf:${tool}_color`
 
-/** What the reader shows where the language has no text for a key. */
+/** The reader's texts for languages that have none for a key. */
 export const SIVU_DEFAULTS = {
   sivu18: '删除',
   sivu840: '橡皮擦',

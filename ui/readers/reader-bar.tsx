@@ -3,7 +3,7 @@ import css from './reader-bar.module.css'
 
 interface ReaderBarProps {
   start?: ReactNode
-  /** Centred while there is room. */
+  /** Centred if there is room. */
   children?: ReactNode
   end?: ReactNode
 }

@@ -1,4 +1,5 @@
-// The translations of a book or a Word file, which are stored in units: chapters there, paragraphs here.
+// The stored translations of a book or a Word file. They are stored in units, which are the chapters of a book and the
+// paragraphs of a Word file.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { z } from 'zod/mini'
 import { storeMessage } from '../common/texts'
@@ -11,7 +12,7 @@ const storedUnit = z.array(z.object({ text: z.string() }))
 export const unitKey = (translateId: string, unitId: string) => `${translateId}-${unitId}`
 
 export class StoredTranslations {
-  /** As it is on the disk, whoever wrote it. */
+  /** The stored translations, including those that another program has written. */
   contents: Translates = new Map()
 
   readonly #file: LibraryFileRecord
@@ -25,12 +26,15 @@ export class StoredTranslations {
     this.#stopListening = store.onChange(file, (contents) => this.#show(contents))
   }
 
-  /** Throws when they cannot be read. Reading goes on without them; a run should not start, since it could not store. */
+  /**
+   * Rejects if the translations cannot be read. The document can still be read without them, but a translation should
+   * not start, because it could not be stored.
+   */
   async load() {
     this.#show(await this.#store.read(this.#file))
   }
 
-  /** Undefined when the unit has no usable entry. */
+  /** Returns undefined if the unit has no usable entry. */
   textsOf(translateId: string, unitId: string): string[] | undefined {
     const unit = this.contents.get(unitKey(translateId, unitId))
     return unit ? storedUnit.safeParse(unit).data?.map(({ text }) => text) : undefined
@@ -42,7 +46,7 @@ export class StoredTranslations {
     await this.#store.add(this.#file, new Map(entries), () => this.contents)
   }
 
-  /** Tells the user of a failure. */
+  /** Never rejects. The user is notified of a failure. */
   async delete(keys: string[]) {
     try {
       await this.#store.change(this.#file, (contents) => {

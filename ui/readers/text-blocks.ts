@@ -1,7 +1,7 @@
 import { collapseSpace } from '../../base/cut-text'
 
-// Which elements of a book or a Word file are translated, each by itself. Stored translations are paired with the
-// blocks by position or by text, so a change of this rule hides them.
+// Finds the elements of a book or a Word file that are translated one by one. Stored translations are matched with
+// these blocks by position or by text, so a change of this rule would hide them.
 
 const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6']
 const BLOCK_SELECTOR = [...HEADINGS, 'p', 'div', 'li', 'blockquote'].join()
@@ -15,8 +15,9 @@ const BLOCK_CHILD_TAGS = new Set([
 export const TRANSLATION_COLOR = '#64748b'
 
 /**
- * In document order. Blocks may nest: a quotation and each paragraph in it count. The rule reads no layout, so that it
- * finds the same blocks in stored markup and in a drawn document, whatever its styles hide.
+ * Returns the blocks in document order. Blocks can be nested: a quotation counts, and so does each paragraph in it. The
+ * rule does not depend on the layout, so that it finds the same blocks in stored markup and in a drawn document,
+ * whatever its styles hide.
  */
 export const findTextBlocks = (root: Element): HTMLElement[] =>
   [...root.querySelectorAll<HTMLElement>(BLOCK_SELECTOR)].filter(

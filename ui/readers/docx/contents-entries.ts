@@ -1,5 +1,5 @@
-// The entries of a table of contents: a title, dots, and a page number at the right edge. The renderer sets the number
-// where it stands on paper, so in a narrower reader titles would break for it.
+// Aligns the entries of a table of contents: a title, dots, and a page number at the right edge. The renderer puts the
+// number where it is on paper, so that titles would wrap in a narrower reader.
 
 const PAGE_NUMBER = /^\s*(?:\d+|[ivxlcdm]+)\s*$/i
 

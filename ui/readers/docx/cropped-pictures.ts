@@ -1,4 +1,5 @@
-// The renderer enlarges a cropped picture about its middle, so that what is left of it lies over the text around.
+// Corrects cropped pictures. The renderer enlarges them around their centre, so that the visible part would cover the
+// text around it.
 
 export function placeCroppedPictures(wrapper: Element) {
   for (const { style } of wrapper.querySelectorAll<HTMLElement>('img[style*="clip-path"]')) {
@@ -12,5 +13,8 @@ export function placeCroppedPictures(wrapper: Element) {
   }
 }
 
-/** The point in percent that stays where it is when the remaining part grows to the size of the whole. */
+/**
+ * Returns the point, in percent, that stays in place when the visible part is enlarged to the size of the whole
+ * picture.
+ */
 const fixedPoint = (before: number, after: number) => (before ? (100 * before) / (before + after) : 0)

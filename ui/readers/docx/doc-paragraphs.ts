@@ -8,7 +8,7 @@ import { findTextBlocks, TRANSLATION_COLOR } from '../text-blocks'
 export const TRANSLATED_CLASS = 'translated-item'
 const ID_ATTRIBUTE = 'paragraph-id'
 
-/** Stands for all paragraphs of one text. */
+/** All paragraphs with the same text. */
 export class DocParagraph {
   readonly elements: HTMLElement[] = []
   #shown: { mode: ReadingMode; translation: string } | undefined
@@ -26,7 +26,10 @@ export class DocParagraph {
     })
   }
 
-  /** Without a translation the original is shown in every mode. Touches nothing when that is shown already. */
+  /**
+   * Shows the translation in the given mode. Without a translation, the original is shown in every mode. Changes
+   * nothing if that is shown already.
+   */
   show(mode: ReadingMode, translation: string | undefined) {
     const wanted = mode !== 'original' && translation ? { mode, translation } : undefined
     if (wanted?.mode === this.#shown?.mode && wanted?.translation === this.#shown?.translation) return
@@ -37,7 +40,7 @@ export class DocParagraph {
   }
 }
 
-/** In the order in which their texts first appear. */
+/** Returns the paragraphs in the order in which their texts first appear. */
 export function extractDocParagraphs(root: Element): DocParagraph[] {
   const paragraphs = new Map<string, DocParagraph>()
   for (const element of findTextBlocks(root)) {
@@ -51,7 +54,7 @@ export function extractDocParagraphs(root: Element): DocParagraph[] {
   return [...paragraphs.values()]
 }
 
-/** `innerText` would do, but needs the layout of the whole document first. */
+/** Returns the text with line breaks. `innerText` would do the same, but needs the layout of the whole document. */
 function textWithLineBreaks(element: HTMLElement): string {
   if (!element.querySelector('br')) return element.textContent
   const copy = element.cloneNode(true) as HTMLElement
@@ -59,7 +62,10 @@ function textWithLineBreaks(element: HTMLElement): string {
   return copy.textContent
 }
 
-/** Only text nodes change, so that pictures, formulas and the targets of links stay. Returns the way back. */
+/**
+ * Replaces the text of a paragraph. Only text nodes change, so that pictures, formulas and the targets of links stay.
+ * Returns a function that restores the original.
+ */
 function replaceText(element: HTMLElement, translation: string): () => void {
   const nodes = ownTextNodes(element)
   const main = mainTextNode(nodes)
@@ -73,7 +79,7 @@ function replaceText(element: HTMLElement, translation: string): () => void {
   }
 }
 
-/** Returns the way back. */
+/** Adds the translation below the original. Returns a function that removes it. */
 function appendTranslation(element: HTMLElement, translation: string): () => void {
   const model = mainTextNode(ownTextNodes(element))?.parentElement?.closest('span')
   if (!model) return () => {}
@@ -91,7 +97,10 @@ function appendTranslation(element: HTMLElement, translation: string): () => voi
   return () => item.remove()
 }
 
-/** Leaves out formulas, and text boxes, whose paragraphs have translations of their own. */
+/**
+ * Returns the text nodes of a paragraph. Leaves out formulas, and text boxes, whose paragraphs have translations of
+ * their own.
+ */
 function ownTextNodes(element: Element): Text[] {
   return [...element.childNodes].flatMap((node) => {
     if (node.nodeType === Node.TEXT_NODE) return [node as Text]
@@ -100,7 +109,10 @@ function ownTextNodes(element: Element): Text[] {
   })
 }
 
-/** The text whose look a translation takes: the longest, and a link's only where the paragraph is nothing else. */
+/**
+ * Returns the text node whose style the translation gets: the longest, and one in a link only if there is no other
+ * text.
+ */
 function mainTextNode(nodes: Text[]): Text | undefined {
   const written = nodes.filter(({ data }) => data.trim())
   const plain = written.filter(({ parentElement }) => !parentElement?.closest('a, sup, sub'))

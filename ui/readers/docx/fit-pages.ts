@@ -1,10 +1,10 @@
-// The pages are as wide as the reader, not as their paper. What doesn't fit into that, as a wide table or a landscape
-// page, is drawn smaller instead of being cut.
+// Fits the pages to the width of the reader instead of the width of their paper. Content that is too wide, such as a
+// table or a landscape page, is drawn smaller instead of being cut off.
 
 const MAX_PAGE_WIDTH_REM = 56
-const WIDE_CONTENT_MARGIN_PX = 24 // What is too wide covers the page's own margin.
+const WIDE_CONTENT_MARGIN_PX = 24 // Content that is too wide covers the margin of the page.
 
-/** Follows the width of the reader. Returns a function that stops that. */
+/** Fits the pages again when the width of the reader changes. Returns a function that stops this. */
 export function fitPages(wrapper: HTMLElement): () => void {
   let width = 0
   const observer = new ResizeObserver(() => {

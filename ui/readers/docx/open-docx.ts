@@ -1,4 +1,4 @@
-// A Word file in its tab: the drawn pages, the translation that is shown in them, and the one that is running.
+// A Word file in its tab: the drawn pages, the translation shown in them, and a running translation.
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
@@ -29,12 +29,12 @@ interface Services {
 export class OpenDocx {
   status: 'loading' | 'shown' | 'failed' = 'loading'
   paragraphs: DocParagraph[] = []
-  /** Of the translation that is shown; undefined for the original. */
+  /** The parameters of the shown translation, or undefined for the original. */
   translateParams: (Partial<TranslateStartParams> & TranslateViewParams) | undefined = undefined
   readonly run: TranslationRun
   readonly translations: StoredTranslations
 
-  /** What this tab has translated, by key. It is shown before it is stored. */
+  /** The paragraphs that this tab has translated, by key. They are shown before they are stored. */
   readonly #recent = new Map<string, string>()
   readonly #stopUpdatingView: () => void
   #stopFitting = () => {}
@@ -61,7 +61,8 @@ export class OpenDocx {
       if (!bytes) throw new Error('DOCX file not found')
       this.#rendered = await renderDocx(bytes, content)
       const paragraphs = extractDocParagraphs(this.#rendered.wrapper)
-      addPageFooters(this.#rendered.wrapper) // Afterwards, so that page numbers are no paragraphs.
+      // The footers are added after the paragraphs have been extracted, so that page numbers are not translated.
+      addPageFooters(this.#rendered.wrapper)
       alignContentsEntries(this.#rendered.wrapper)
       placeCroppedPictures(this.#rendered.wrapper)
       this.#stopFitting = fitPages(this.#rendered.wrapper)
@@ -85,8 +86,8 @@ export class OpenDocx {
         store: this.translations,
         onTranslated: (paragraph, text) => {
           this.#recent.set(unitKey(params.translateId, paragraph.id), text)
-          // Any change moves all that follows, which takes a long document some 50 ms. Paragraphs out of sight
-          // change together, when they have been stored.
+          // Any change moves everything after it, which takes some 50 ms in a long document. So paragraphs out of view
+          // change all at once, when they have been stored.
           if (paragraph.isInView) this.#show(paragraph)
         },
       }),
@@ -105,7 +106,7 @@ export class OpenDocx {
     await this.translations.delete(keys)
   }
 
-  /** Exports what is shown, and tells the user how it went. Never rejects. */
+  /** Exports the document as it is shown, and notifies the user of the outcome. Never rejects. */
   async exportDocDocument(name: string) {
     try {
       if (!this.#rendered) throw new Error('The document is not drawn')

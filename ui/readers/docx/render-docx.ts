@@ -18,7 +18,7 @@ export interface NumberingLevel {
   bullet?: object
 }
 
-/** The renderer draws headings and list items as plain paragraphs. These maps tell them by their class names. */
+/** The renderer draws headings and list items as plain paragraphs. These maps identify them by their class names. */
 export interface DocStructure {
   headingLevels: Map<string, number>
   numberings: Map<string, NumberingLevel>
@@ -85,7 +85,10 @@ export function addPageFooters(wrapper: HTMLElement) {
   }
 }
 
-/** From 1. The names of Word's own styles are English in every language; their ids are not. */
+/**
+ * Returns the heading level, from 1. The names of Word's own styles are English in every language, but their ids are
+ * not.
+ */
 function headingLevelOf({ name = '', paragraphProps }: ParsedStyle): number | undefined {
   const named = /^heading ([1-9])$/i.exec(name)
   if (named) return Number(named[1])

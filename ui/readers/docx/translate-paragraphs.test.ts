@@ -5,7 +5,7 @@ import { translateDocParagraphs } from './translate-paragraphs'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** The paragraphs a to d, of which a is stored. Each request ends when the test says so. */
+/** Starts a run over the paragraphs a to d, of which a is stored. The test decides when each request ends. */
 function startRun({ forceRetranslate = false, save = async () => {} } = {}) {
   const requests: { text: string | undefined; resolve(texts: string[]): void; reject(error: Error): void }[] =
     []

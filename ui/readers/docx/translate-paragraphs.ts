@@ -1,14 +1,15 @@
-// One run over the paragraphs of a Word file: a request for each, and writes that are joined.
+// Translates the paragraphs of a Word file with one request for each, and stores several of them in one write.
 import type { TranslateStartParams, TranslationJob } from '../../translation'
 import type { StoredTranslations } from '../stored-translations'
 import type { DocParagraph } from './doc-paragraphs'
 
-const SAVE_DELAY_MS = 800 // Each write is the whole map. With the write itself, a crash loses about a second's work.
+// Each write contains the whole map. Including the write itself, a crash loses the work of about a second.
+const SAVE_DELAY_MS = 800
 
 type Paragraph = Pick<DocParagraph, 'id' | 'text'>
 type Store = Pick<StoredTranslations, 'load' | 'save' | 'textsOf'>
 
-/** Whatever was finished is stored when this settles. A failed write ends the run. */
+/** Everything that was translated is stored when this settles. A failed write ends the run. */
 export async function translateDocParagraphs<P extends Paragraph>(
   job: TranslationJob,
   { translateId, forceRetranslate }: Pick<TranslateStartParams, 'translateId' | 'forceRetranslate'>,

@@ -46,7 +46,7 @@ function Contents({ opened: { book, view }, close }: { opened: OpenBook; close()
   const t = useText()
   const [entries] = useState(() => menuEntries(book.contents))
   const [current] = useState(() => lastPassedEntry(entries, (target) => view.hasReached(target)))
-  /** `place` is 0 for a top-level entry, else its place among those below it. */
+  /** `place` is 0 for a top-level entry, or the number of a subentry, from 1. */
   const row = (entry: TocEntry, place: number, isNumbered = false) => (
     <UnstyledButton
       key={place}

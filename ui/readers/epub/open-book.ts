@@ -1,4 +1,5 @@
-// One book in its tab: joins its pages, its marks and its translations, and keeps its reading position and its cover.
+// One book in its tab. Connects its pages, its annotations and its translations, and stores its reading position and
+// its cover.
 import { reaction } from 'mobx'
 import { getLocalFileUrl } from '../../common/addresses'
 import { toDataUrl } from '../../common/data-url'
@@ -16,7 +17,7 @@ import { BookView, type DrawnChapter } from './view/book-view'
 import type { Appearance } from './view/chapter-style'
 import { findPlace, storedReadingPosition, storeReadingPosition } from './view/reading-position'
 
-/** What a link, a note or the translation history wants to see. */
+/** The place at which a link, a note or the translation history opens the book. */
 export interface OpenedFor {
   annotationId?: string
   annotation?: unknown
@@ -38,7 +39,7 @@ export class OpenBook {
   readonly #file: LibraryFileRecord
   readonly #stopFollowingMode: () => void
 
-  /** Throws when the file cannot be read as a book. */
+  /** Rejects if the file cannot be read as a book. */
   static async open(options: OpenOptions): Promise<OpenBook> {
     const { file, stores } = options
     const annotationStore = openAnnotations(file, stores.dataStore)
@@ -83,7 +84,9 @@ export class OpenBook {
     if (!file.coverUrl) this.#saveBookCover(stores).catch((error) => console.warn('下载封面图失败:', error))
   }
 
-  /** Shows what the book was opened for, else the place where it was left, else its beginning. */
+  /**
+   * Shows the place at which the book was opened or, if there is none, the place where it was left, or its beginning.
+   */
   async start(openedFor: OpenedFor) {
     if (await this.show(openedFor)) return
     const { book } = this
@@ -93,7 +96,7 @@ export class OpenBook {
     if (target) await this.view.goTo(target)
   }
 
-  /** Goes to a mark, or to a quoted passage. Returns false when there is none to go to. */
+  /** Navigates to an annotation or to a quoted passage. Resolves to false if there is none. */
   async show({ annotationId, annotation }: OpenedFor): Promise<boolean> {
     const { annotations, translation } = this
     const quote = quotedPassage.safeParse(annotation).data

@@ -4,7 +4,7 @@ import type { OpenBook } from './open-book'
 
 const HAS_OWN_KEYS = ['dialog', 'menu', 'listbox', 'tree', 'slider'].map((role) => `[role="${role}"]`).join()
 
-/** Arrows turn the pages and Escape ends a selection. Pass no book while its tab is hidden. */
+/** Arrow keys turn the pages, and Escape clears the selection. Pass no book while its tab is hidden. */
 export function useBookKeys(book: OpenBook | undefined) {
   useEffect(() => {
     if (!book) return

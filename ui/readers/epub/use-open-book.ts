@@ -5,7 +5,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import { OpenBook, type OpenedFor } from './open-book'
 import type { Appearance } from './view/chapter-style'
 
-/** Opens the book in `stage` for as long as the component lives, and goes where the route's state asks it to. */
+/** Opens the book in `stage` until the component unmounts, and navigates to the place given in the route's state. */
 export function useOpenBook(file: LibraryFileRecord, stage: HTMLElement | null, appearance: Appearance) {
   const stores = useStores()
   const openedFor = useLocation().state as OpenedFor | null

@@ -3,8 +3,8 @@ import { useCallback } from 'react'
 const PASSED_OVER = ':is(button, textarea, [role="option"])[tabindex="-1"]'
 
 /**
- * The popups, tools and cards of the PDF reader leave the order of Tab to that reader's focus manager. Below the
- * element with this ref they are ordinary tab stops, and Enter chooses a card.
+ * The popups, tools and cards of the PDF reader are no tab stops, because that reader's focus manager handles Tab.
+ * Below the element with this ref they become ordinary tab stops, and Enter selects a card.
  */
 export const useTabStops = () =>
   useCallback((root: HTMLElement | null) => {

@@ -15,7 +15,7 @@ interface AddressFieldProps {
   onRemove(historyIndex: number): void
 }
 
-/** Shows where the page is, takes another address, and offers the recent ones. */
+/** Shows the address of the page, accepts another one, and offers the recent ones. */
 export function AddressField({
   address,
   history,
@@ -26,7 +26,7 @@ export function AddressField({
 }: AddressFieldProps) {
   const t = useText()
   const combobox = useCombobox({ onDropdownClose: () => combobox.resetSelectedOption() })
-  // What was typed holds until the page moves on.
+  // The typed text stays until the page has another address.
   const [draft, setDraft] = useState({ address, text: address })
   if (draft.address !== address) setDraft({ address, text: address })
 
@@ -84,7 +84,7 @@ export function AddressField({
                 tabIndex={-1}
                 label={t('sivu2933', '从历史记录中移除')}
                 onClickCapture={(event) => {
-                  event.stopPropagation() // The row would open its address.
+                  event.stopPropagation() // Otherwise the row would open its address.
                   if (event.detail < 2) onRemove(index)
                 }}
               >

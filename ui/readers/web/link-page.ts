@@ -1,4 +1,4 @@
-// What one tab of the web page reader shows, and what the user does with it.
+// The state of one tab of the web page reader, and the actions of the user.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import type { NavigationState } from '../../../bridge/web-view'
 import { readerAddress } from '../../common/addresses'
@@ -15,15 +15,17 @@ import { PageTranslation, reportFailure } from './page-translation'
 import { WebPageSession } from './session/web-page-session'
 
 export interface LinkPageState extends NavigationState {
-  /** The one that the tab began with, then the last that the view has reported. Empty in a blank tab. */
+  /**
+   * The address with which the tab was opened, and later the last one that the view has reported. Empty in a blank tab.
+   */
   address: string
   title: string
   isLoading: boolean
-  /** True from the first complete document on. */
+  /** True after the first complete document. */
   hasBeenReady: boolean
-  /** The address could not be loaded. */
+  /** True if the address could not be loaded. */
   hasFailed: boolean
-  /** Saving or printing is under way. */
+  /** True while the page is being saved or printed. */
   isBusy: boolean
   history: string[]
 }
@@ -44,7 +46,7 @@ export class LinkPage {
     private readonly stores: Pick<Stores, 'dataStore' | 'translateService'>,
   ) {
     const showDocument = (address: string, hasFailed = false) => {
-      this.translation.run.cancel() // Its result would be for another document.
+      this.translation.run.cancel() // Its result would belong to another document.
       this.#update({ address, hasFailed })
     }
     this.session = new WebPageSession(hostChannel, {
@@ -92,7 +94,10 @@ export class LinkPage {
     this.session.initialize(container, address, earlierUrls)
   }
 
-  /** A tab is named after its address, so another address means another tab. "Back" leads on from there to here. */
+  /**
+   * The id of a tab depends on its address, so another address opens another tab. "Back" leads from there to the page
+   * here.
+   */
   openLinkTab(link: string) {
     const { address, title, urls } = this.state
     if (!link.trim() || link === address) return
@@ -140,7 +145,7 @@ export class LinkPage {
     }
   }
 
-  /** The text is read now, since many pages fill themselves long after they have loaded. */
+  /** The text is read only now, because many pages load their content long after they have loaded. */
   sendToChat = () =>
     this.session.readText().then((text) => {
       const context = { text, id: this.fileId, classify: 'link', name: this.state.title }
@@ -152,7 +157,7 @@ export class LinkPage {
     this.session.cleanup()
   }
 
-  /** The capture takes seconds, in which the view may have moved on. */
+  /** Stores a snapshot of the page. The view may have moved on to another page while the link was being saved. */
   async #persistWebPageSnapshot({ path, workspaceId }: LibraryFileRecord, url: string) {
     if (!this.session.isReady() || this.session.getCurrentUrl() !== url) return
     const { meta, document } = await this.session.getPageSnapshot()

@@ -1,4 +1,5 @@
-// A small browser in a tab. The outside page itself lies over this one, in the container that the layout keeps for it.
+// A small browser in a tab. The outside page is drawn over this component, in the container that the layout keeps for
+// it.
 import { EmptyState, Loader } from '@mantine/core'
 import { Globe } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
@@ -13,7 +14,7 @@ import { LinkPage } from './link-page'
 import css from './link-reader.module.css'
 import { LinkToolbar } from './link-toolbar'
 
-/** What `openLinkTab` gives a new tab. */
+/** The route state that `openLinkTab` sets for a new tab. */
 interface LinkRouteState {
   link?: string
   earlierUrls?: string[]
@@ -25,7 +26,7 @@ export const LinkReader = observer(() => {
   const { address, isLoading, hasBeenReady, hasFailed } = page.state
   const isActive = tabsStore.lastActiveKey === page.tabUrl
 
-  // The side panel belongs to the active tab, so a page that moves on in the background says nothing.
+  // The side panel belongs to the active tab, so pages in the background do not report changes.
   useEffect(() => {
     if (isActive && address) eventBus.emit(customEvents.openLinkChange, page.linkFile ?? null)
   }, [page, isActive, address])
@@ -71,7 +72,7 @@ function useLinkPage(): LinkPage {
     return () => page.dispose()
   }, [page, container, record, firstState])
 
-  // This tab's address was entered in another tab, and the page here may have moved on since.
+  // The user has entered this tab's address in another tab. The page here may have another address by now.
   useEffect(() => {
     if (routeState !== firstState && routeState?.link) page.openLinkTab(routeState.link)
   }, [page, routeState, firstState])

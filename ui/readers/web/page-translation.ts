@@ -1,4 +1,4 @@
-// Translates the shown page in place. Nothing of it is stored.
+// Translates the displayed page in place. Translations of web pages are not stored.
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { storeMessage, type TextPair } from '../../common/texts'
 import { toast } from '../../kit'
@@ -14,7 +14,7 @@ const NO_CONTENT: TextPair = ['sivu772', '无法提取页面内容，请稍后�
 const FAILED: TextPair = ['sivu771', '翻译过程中出错，请稍后再试']
 
 export class PageTranslation {
-  /** Those of the translation that was put into the page. */
+  /** The parameters of the translation that the page shows. */
   shown: TranslateStartParams | undefined = undefined
 
   constructor(
@@ -28,14 +28,15 @@ export class PageTranslation {
     await this.run.start(params, (job) => this.#translate(job, params))
   }
 
-  /** The page may have moved on since; then there is nothing to restore. */
+  /** Restores the original text, unless the view has moved on to another page. */
   async showOriginal() {
     if (this.page.isReady()) await this.page.resetOriginalContent()
     this.#setShown(undefined)
   }
 
   async #translate({ translate, signal }: TranslationJob, params: TranslateStartParams) {
-    // The run reports the service's failures in the service's words; those of the page mean nothing to the user.
+    // `TranslationRun` reports failures of the service with the message of the service. Failures in the page have
+    // messages that mean nothing to the user.
     const reportPageFailure = (error: unknown) => {
       if (signal.aborted) return
       console.error('翻译过程出错', error)

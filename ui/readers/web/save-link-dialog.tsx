@@ -7,7 +7,7 @@ import { Dialog } from '../../kit'
 import { FolderBox, type FolderChoice } from '../../library'
 import type { LinkPage } from './link-page'
 
-/** Adds the shown page to the library. Closing it does not stop a capture that has begun. */
+/** Adds the displayed page to the library. Closing the dialog does not stop saving. */
 export const SaveLinkDialog = observer(({ page, onClose }: { page: LinkPage; onClose(): void }) => {
   const t = useText()
   const [url] = useState(page.state.address)

@@ -110,7 +110,7 @@ export const FindPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   )
 })
 
-/** Shown while searching. The first search of a long book takes seconds. */
+/** Shows that the search is running. The first search of a long book takes seconds. */
 function Searching({ progress }: { progress?: number }) {
   const t = useText()
   if (progress === undefined) return <Loader size={14} />

@@ -1,15 +1,15 @@
-// The content of one paragraph as a flat row of runs, each with its whole look in its own tags.
+// Converts the content of one paragraph to a flat sequence of runs, each with its complete style in its own tags.
 import { escape as escapeHtml } from 'es-toolkit'
 import { pictureHtml } from './picture-html'
 
-/** What an element passes on to its text although CSS does not inherit it. */
+/** Properties of an element that apply to the text in it although CSS does not inherit them. */
 interface Decoration {
   tags: string[]
   background?: string
   link?: string
 }
 
-/** The one that most text is written in. */
+/** The font of most of the text. */
 export interface BodyFont {
   size: string
   family: string | undefined
@@ -18,7 +18,10 @@ export interface BodyFont {
 interface InlineOptions {
   prefix?: string
   without?: Element | null
-  /** Text in this font does not name it again. A heading has a font of its own, so there all text does. */
+  /**
+   * Text in this font does not name it again. Undefined for headings, which have a font of their own, so that all their
+   * text names it.
+   */
   bodyFont?: BodyFont
 }
 
@@ -58,7 +61,7 @@ export async function inlineHtml(
     if (look.isHidden) return
     if (element.matches('img, image')) runs.push(pictureHtml(element))
     else if (element.matches('.docx-tab-stop') && element.textContent) addText('\t', look)
-    else if (element.matches('br, p')) addMarkup('<br>') // A paragraph in a paragraph is that of a text box.
+    else if (element.matches('br, p')) addMarkup('<br>') // A paragraph within a paragraph belongs to a text box.
     if (element.matches('.docx-tab-stop')) return
     for (const child of element.childNodes) visit(child, look)
   }
@@ -69,7 +72,7 @@ export async function inlineHtml(
   return (await Promise.all(parts)).join('')
 }
 
-/** The look of an element's own text. */
+/** The style of an element's own text. */
 class TextLook {
   readonly isHidden: boolean
   readonly #children = new Map<string, TextLook>()
@@ -88,10 +91,14 @@ class TextLook {
     return this.#tags
   }
 
-  /** Word files hold a sentence in many runs alike, and computed styles are slow to read. */
+  /**
+   * Caches the styles of spans, because Word splits a sentence into many runs with the same style, and computed styles
+   * are slow to read.
+   */
   ofChild(element: Element): TextLook {
     if (element.localName !== 'span') return this.#readChild(element)
-    const key = `${element.getAttribute('class')} ${element.getAttribute('style')}` // No rule tells them apart otherwise.
+    // The document's rules depend on nothing else.
+    const key = `${element.getAttribute('class')} ${element.getAttribute('style')}`
     const look = this.#children.get(key) ?? this.#readChild(element)
     this.#children.set(key, look)
     return look
@@ -118,7 +125,10 @@ function decorate(outer: Decoration, element: Element, style: CSSStyleDeclaratio
   }
 }
 
-/** Percent-encoded, not escaped: the writer decodes no entities in attributes. */
+/**
+ * Returns the address of an external link. It is percent-encoded instead of escaped, because the writer decodes no
+ * entities in attributes.
+ */
 function outsideAddress(element: Element): string | undefined {
   const address = element.localName === 'a' ? element.getAttribute('href')?.trim() : undefined
   if (!address || !/^(https?|mailto):/i.test(address)) return undefined
@@ -131,7 +141,7 @@ function runTags(
   { tags, background, link }: Decoration,
   bodyFont: BodyFont | undefined,
 ): Omit<Run, 'html'> {
-  const isRaised = tags.includes('sup') || tags.includes('sub') // Word makes those smaller by itself.
+  const isRaised = tags.includes('sup') || tags.includes('sub') // Word makes raised and lowered text smaller by itself.
   const color = hexColor(style.color)
   const { size, family } = fontOf(style)
   const look = styleAttribute({
@@ -161,7 +171,7 @@ export function styleAttribute(properties: Record<string, string | false | undef
   return declarations.length ? ` style="${declarations.join(';')}"` : ''
 }
 
-/** Of a computed colour; undefined for a transparent one. */
+/** Converts a computed colour. Returns undefined for a transparent one. */
 export function hexColor(color: string): string | undefined {
   const channels = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(color)?.slice(1)
   return channels && `#${channels.map((channel) => Number(channel).toString(16).padStart(2, '0')).join('')}`

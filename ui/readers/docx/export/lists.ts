@@ -1,4 +1,4 @@
-// Word has no lists, only paragraphs with a numbering and a level. These classes make nested HTML lists of them.
+// Word has no lists, only paragraphs with a numbering and a level. These classes turn them into nested HTML lists.
 import { type DocStructure, type NumberingLevel, numberingClass } from '../render-docx'
 
 export interface ListItem {
@@ -15,14 +15,16 @@ const LIST_STYLES = new Map([
   ['upperRoman', 'upper-roman'],
 ])
 
-/** Counts through the whole document: a list goes on behind other paragraphs and on the next page. */
+/**
+ * Counts the items through the whole document, because a list can continue after other paragraphs and on the next page.
+ */
 export class ListNumbers {
   /** The last number of each level, by the numbering's id. */
   readonly #counters = new Map<string, number[]>()
 
   constructor(private readonly numberings: DocStructure['numberings']) {}
 
-  /** Undefined for a level that shows no label, such as that of an item's second paragraph. */
+  /** Returns undefined for a level without a label, for example that of an item's second paragraph. */
   next(numbering: NumberingLevel): ListItem | undefined {
     const { id, level, start, levelText = '', bullet } = numbering
     if (!bullet && !levelText.trim()) return undefined

@@ -1,13 +1,16 @@
-// A picture of a drawn Word file in a form that the DOCX writer takes.
+// Converts a picture of a drawn Word file to a form that the DOCX writer accepts.
 
-/** By the first bytes in Base64: the type that a Word file names for a picture is often wrong or missing. */
+/**
+ * The types that the writer accepts, with their first bytes in Base64. The type that a Word file gives for a picture is
+ * often wrong or missing.
+ */
 const WRITABLE_TYPES = [
   ['iVBORw0KGgo', 'image/png'],
   ['/9j/', 'image/jpeg'],
   ['R0lGOD', 'image/gif'],
 ] as const
 
-/** Empty for a picture that the browser cannot show either, such as an old vector format. */
+/** Resolves to an empty text for a picture that the browser cannot show either, such as an old vector format. */
 export async function pictureHtml(element: Element): Promise<string> {
   const address = element.getAttribute('src') ?? element.getAttribute('href')
   if (!address?.startsWith('data:')) return ''
@@ -20,10 +23,10 @@ export async function pictureHtml(element: Element): Promise<string> {
   return `<img src="${source}" style="width:${Math.round(width)}px;height:${Math.round(height)}px">`
 }
 
-/** Without the transform by which the renderer enlarges a cropped picture. */
+/** Returns the size without the transform by which the renderer enlarges a cropped picture. */
 const sizeOf = ({ clientWidth, clientHeight }: Element) => ({ width: clientWidth, height: clientHeight })
 
-/** The top, right, bottom and left edge of the part that is shown, from 0 to 1. */
+/** Returns the top, right, bottom and left edge of the visible part, from 0 to 1. */
 function cropOf(element: Element): number[] | undefined {
   const edges = /^rect\((.+)\)$/.exec((element as HTMLElement).style.clipPath)?.[1]
   return edges?.split(' ').map((edge) => Number.parseFloat(edge) / 100)

@@ -1,4 +1,4 @@
-// Makes the HTML for the host's DOCX writer out of the pages as they are shown. The writer reads tags and a few inline
+// Converts the pages, as they are shown, to HTML for the host's DOCX writer. The writer reads tags and a few inline
 // styles but no classes, and takes white space between blocks for an empty paragraph.
 import { countBy, maxBy } from 'es-toolkit'
 import { TRANSLATED_CLASS } from '../doc-paragraphs'
@@ -7,7 +7,7 @@ import { type BodyFont, fontOf, hexColor, inlineHtml, pixels, styleAttribute } f
 import { ListNesting, ListNumbers } from './lists'
 
 const PAGE_BREAK = '<div class="page-break" style="page-break-after:always"></div>'
-const MAX_BUSY_MS = 30 // A long document takes seconds, in which the window should answer.
+const MAX_BUSY_MS = 30 // Converting a long document takes seconds, in which the window should respond.
 const MAX_HEADING_LEVEL = 6
 const MAX_FONT_SAMPLES = 200
 const TEXT_WIDTH_PX = 576 // between the margins that the writer gives its pages
@@ -78,7 +78,7 @@ class BlockConverter {
     })
     const tag = headingLevel ? `h${Math.min(headingLevel, MAX_HEADING_LEVEL)}` : 'p'
     const translation = paragraph.querySelector(`:scope > .${TRANSLATED_CLASS}`)
-    // HTML has no heading that is also an item of a list, so its number becomes text.
+    // An HTML heading cannot be an item of a list, so its number becomes text.
     const prefix = item && headingLevel ? `${item.label} ` : ''
     const bodyFont = this.#bodyFont
     const content = await inlineHtml(paragraph, {

@@ -1,5 +1,5 @@
-// The renderer drops bookmarks that stand between paragraphs. Many programs put those of headings there, so that the
-// links of a table of contents would lead nowhere.
+// Keeps the bookmarks between paragraphs, which the renderer drops. Many programs put those of headings there, and
+// without them the links of a table of contents would lead nowhere.
 
 interface ParsedBlock {
   type: string
@@ -8,7 +8,10 @@ interface ParsedBlock {
 
 const BLOCK_TAGS = new Set(['p', 'tbl', 'altChunk'])
 
-/** Moves each into the next paragraph. `blocks` are what the renderer has parsed from `source`, in the same order. */
+/**
+ * Moves each bookmark into the next paragraph. `blocks` are what the renderer has parsed from `source`, in the same
+ * order.
+ */
 export function keepBodyBookmarks(source: Document, blocks: ParsedBlock[]) {
   const body = source.getElementsByTagNameNS('*', 'body').item(0)
   const names: (string | null)[] = []
@@ -22,6 +25,6 @@ export function keepBodyBookmarks(source: Document, blocks: ParsedBlock[]) {
   }
 }
 
-/** The renderer unwraps content controls. */
+/** Returns the elements of the body, with content controls unwrapped as the renderer does it. */
 const bodyElements = ({ children }: Element): Element[] =>
   [...children].flatMap((child) => (/^sdt(Content)?$/.test(child.localName) ? bodyElements(child) : child))

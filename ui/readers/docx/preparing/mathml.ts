@@ -20,7 +20,7 @@ export function toMathML(source: Element): Element {
   return make('math', isBlock ? { display: 'block' } : {}, ...content)
 }
 
-/** How each structure is drawn. Whatever has no line here is drawn as its content. */
+/** How each structure is converted. For a structure that is not listed, only its content is converted. */
 const converters: Record<string, (source: Element) => Content[]> = {
   r: run,
   f: fraction,
@@ -66,14 +66,16 @@ const part = (source: Element, name: string) => row(childrenOf(source, name)[0])
 const childrenOf = (source: Element, name: string) =>
   [...source.children].filter(({ localName }) => localName === name)
 
-/** The value of a property such as `<m:dPr><m:begChr m:val="["/></m:dPr>`; "" where the element alone stands. */
+/**
+ * Returns the value of a property such as `<m:dPr><m:begChr m:val="["/></m:dPr>`, or "" for an element without a value.
+ */
 function property(source: Element, name: string): string | undefined {
   const properties = [...source.children].find(({ localName }) => localName.endsWith('Pr'))
   const found = properties && childrenOf(properties, name)[0]
   return found && (found.getAttributeNS(found.namespaceURI, 'val') ?? '')
 }
 
-/** Switches are on when they stand without a value. */
+/** Returns whether a switch is on. A switch without a value is on. */
 function isOn(source: Element, name: string): boolean {
   const value = property(source, name)
   return value !== undefined && !['0', 'off', 'false'].includes(value)
@@ -86,7 +88,9 @@ const rows = (lines: Element[][]) =>
 
 const TOKENS = /\d+(?:[.,]\d+)*|\p{L}\p{M}*|\s+|./gsu
 
-/** Letters are variables of one letter each, unless the file says that they are upright, as in "sin". */
+/**
+ * Converts text. Each letter is a variable of its own, unless the file says that the letters are upright, as in "sin".
+ */
 function run(source: Element): Content[] {
   const text = childrenOf(source, 't')
     .map(({ textContent }) => textContent)
@@ -100,7 +104,7 @@ function run(source: Element): Content[] {
     if (/^\p{L}/u.test(token))
       return make('mi', style === 'p' ? { mathvariant: 'normal' } : {}, styled(token, variant))
     if (/^\s/.test(token)) return make('mspace', { width: '0.25em' })
-    return operator(token === '-' ? '−' : token) // Word stores what was typed, and draws a minus.
+    return operator(token === '-' ? '−' : token) // Word stores the typed hyphen and draws a minus.
   })
 }
 
@@ -111,7 +115,7 @@ function mathVariant(style: string | undefined, script: string | undefined): Var
   return style === 'b' ? 'bold' : style === 'bi' ? 'bolditalic' : undefined
 }
 
-/** Where Unicode keeps "A", "a" and "0" of each alphabet. Browsers know no other way to ask for them. */
+/** The code points of "A", "a" and "0" in each alphabet. Browsers offer no other way to draw these letters. */
 const ALPHABETS: Record<Variant, [upper: number, lower: number, digits?: number]> = {
   bold: [0x1d400, 0x1d41a, 0x1d7ce],
   bolditalic: [0x1d468, 0x1d482],
@@ -120,7 +124,7 @@ const ALPHABETS: Record<Variant, [upper: number, lower: number, digits?: number]
   fraktur: [0x1d504, 0x1d51e],
 }
 
-/** These were in Unicode before the alphabets, whose places for them are empty. */
+/** These letters were in Unicode before the alphabets, which have gaps in their places. */
 const EARLIER_LETTERS: Partial<Record<Variant, Record<string, string>>> = {
   'double-struck': { C: 'ℂ', H: 'ℍ', N: 'ℕ', P: 'ℙ', Q: 'ℚ', R: 'ℝ', Z: 'ℤ' },
   script: { B: 'ℬ', E: 'ℰ', F: 'ℱ', H: 'ℋ', I: 'ℐ', L: 'ℒ', M: 'ℳ', R: 'ℛ', e: 'ℯ', g: 'ℊ', o: 'ℴ' },
@@ -179,7 +183,7 @@ function delimiters(source: Element): Content[] {
   return [make('mrow', {}, ...bracket(opening, 'prefix'), ...parts, ...bracket(closing, 'postfix'))]
 }
 
-/** The file names accents by combining characters, which browsers set beside the letter instead of above it. */
+/** The file gives accents as combining characters, which browsers draw beside the letter instead of above it. */
 const ACCENTS: Record<string, string> = {
   '\u0300': '`',
   '\u0301': '´',

@@ -1,5 +1,5 @@
-// Word notes where its last pages began. The renderer ends the paragraph there, and a numbered one would be drawn and
-// counted twice, so the breaks move to the beginning of paragraphs.
+// Moves page breaks to the start of paragraphs. Word stores where its pages last began. The renderer splits the
+// paragraph there, and a numbered one would be drawn and counted twice.
 
 export function moveRenderedBreaks(source: Document) {
   const paragraphs = [...(bodyOf(source)?.children ?? [])]
@@ -7,7 +7,7 @@ export function moveRenderedBreaks(source: Document) {
   let isBreakDue = false
   for (const paragraph of paragraphs) {
     if (paragraph.localName !== 'p') {
-      // The renderer can't begin a page with a table. Bookmarks between paragraphs take no room.
+      // The renderer cannot start a page with a table. Bookmarks between paragraphs take no space.
       if (paragraph.getElementsByTagNameNS('*', 'p').length) isAtPageStart = false
       continue
     }
@@ -33,7 +33,7 @@ function hasContentBefore(place: Element, paragraph: Element): boolean {
   )
 }
 
-/** A page break that somebody has typed, or the end of a section. */
+/** Returns whether the paragraph contains a page break that the author inserted, or the end of a section. */
 const endsPage = (paragraph: Element): boolean =>
   paragraph.getElementsByTagNameNS('*', 'sectPr').length > 0 ||
   [...paragraph.getElementsByTagNameNS('*', 'br')].some(

@@ -1,4 +1,4 @@
-// Changes the XML of a Word file where the renderer would fail on it, leave something out or draw it wrongly.
+// Changes the XML of a Word file in places where the renderer would fail, leave something out or draw it wrongly.
 import JSZip from 'jszip'
 import { storeMessage, type TextPair } from '../../../common/texts'
 import { toMathML } from './mathml'
@@ -13,7 +13,7 @@ const NEEDS_CHANGES = /<\w*:?(?:oMath|lastRenderedPageBreak|graphicData|sym)\b/
 
 const EMU_PER_PIXEL = 9525
 
-/** The drawings that the renderer leaves out, by the end of their namespace. */
+/** The kinds of drawings that the renderer leaves out, by the end of their namespace. */
 const MISSING: [kind: RegExp, text: TextPair][] = [
   [/\/chart(ex)?$/, ['sivu5422', '此图表无法在这里显示']],
   [/\/diagram$/, ['sivu5423', '此图示无法在这里显示']],
@@ -32,7 +32,7 @@ export async function prepareDocx(bytes: Uint8Array): Promise<PreparedDocx> {
     const xml = await zip.file(path)?.async('string')
     if (!xml || !NEEDS_CHANGES.test(xml)) continue
     const source = new DOMParser().parseFromString(xml, 'application/xml')
-    if (source.querySelector('parsererror')) continue // The renderer says what is wrong.
+    if (source.querySelector('parsererror')) continue // The renderer reports the error.
     if (MAIN_PART.test(path)) moveRenderedBreaks(source)
     replaceFormulas(source, standIns)
     replaceMissing(source, standIns)
@@ -69,7 +69,7 @@ function placeholder(text: TextPair, data: Element): Element {
   const box = document.createElement('span')
   box.className = 'docx-missing'
   box.role = 'img'
-  box.ariaLabel = storeMessage(...text) // The style shows it. As text it would be translated.
+  box.ariaLabel = storeMessage(...text) // The style sheet shows the label. As text of the page it would be translated.
   if (pixels('cx') && pixels('cy'))
     Object.assign(box.style, { width: `${pixels('cx')}px`, height: `${pixels('cy')}px` })
   return box

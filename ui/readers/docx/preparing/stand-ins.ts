@@ -1,11 +1,12 @@
-// What the renderer can't draw leaves the file before the renderer reads it, and an invisible bookmark marks its place.
+// Content that the renderer cannot draw is removed from the file before the renderer reads it. An invisible bookmark
+// marks its place.
 
 const ID_PREFIX = 'sivu-stand-in-'
 
 export class StandIns {
   readonly #replacements: Element[] = []
 
-  /** Returns the bookmark, which belongs between the runs of a paragraph. */
+  /** Stores the replacement and returns the bookmark for it, which belongs between the runs of a paragraph. */
   mark(source: Document, replacement: Element): Element {
     const { namespaceURI, prefix } = source.documentElement
     const nameOf = (name: string) => (prefix ? `${prefix}:${name}` : name)
@@ -15,7 +16,7 @@ export class StandIns {
     return bookmark
   }
 
-  /** Puts what was replaced into the drawn pages. A page header has its bookmark on every page. */
+  /** Inserts the replacements into the drawn pages. A page header has its bookmark on every page. */
   insertInto(pages: Document) {
     for (const bookmark of pages.querySelectorAll(`[id^="${ID_PREFIX}"]`)) {
       const replacement = this.#replacements[Number(bookmark.id.slice(ID_PREFIX.length))]

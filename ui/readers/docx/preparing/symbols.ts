@@ -1,5 +1,5 @@
-// Word makes arrows and smileys of "-->" and ":)", in a symbol font that only Windows and macOS have. Elsewhere they
-// would be empty boxes.
+// Replaces the arrows and smileys that Word makes of "-->" and ":)". They are in a symbol font that only Windows and
+// macOS have, and would be empty boxes elsewhere.
 
 /** By the last two digits of the character. */
 const WINGDINGS: Record<string, string> = {

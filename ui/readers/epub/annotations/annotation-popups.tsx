@@ -1,4 +1,4 @@
-// What floats beside selected text or a mark.
+// The popups beside selected text or an annotation.
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { isTextMarkup } from '../../../../base/pdf/annotation-kinds'
@@ -21,12 +21,15 @@ import type { WindowPoint } from './frame-selection'
 interface AnnotationPopupsProps {
   annotations: BookAnnotations
   file: LibraryFileRecord
-  /** The positioned element that holds the popups. */
+  /** The positioned element that contains the popups. */
   area: HTMLElement
   onComment(id: string): void
 }
 
-/** A frame reports every press to the window, and decides by itself what the press means. */
+/**
+ * Presses there do not close the popup. A frame reports every press to the window, and handles what the press means
+ * itself.
+ */
 const KEEPS_POPUP = 'iframe, .tool-toggle, .tags-popup, .annotation-popover'
 
 export const AnnotationPopups = observer(({ annotations, file, area, onComment }: AnnotationPopupsProps) => {
@@ -84,7 +87,7 @@ export const AnnotationPopups = observer(({ annotations, file, area, onComment }
   )
 })
 
-/** The passage carries its place, by which the note or the translation history leads back to it. */
+/** The passage contains its place, so that the note or the translation history can lead back to it. */
 function emitPassage(
   { event, ...request }: TransientAnnotation,
   { fileId, name: fileName }: LibraryFileRecord,
@@ -94,7 +97,7 @@ function emitPassage(
   else eventBus.emit(customEvents.selectedText, { ...passage, event })
 }
 
-/** To the right of the pointer, so that the popup does not lie under the next press. */
+/** Returns a rectangle to the right of the pointer, so that the popup is not under the next press. */
 function popupRect(at: WindowPoint, area: HTMLElement): [number, number, number, number] {
   const { left, top } = area.getBoundingClientRect()
   const [x, y] = [at.x - left, at.y - top]

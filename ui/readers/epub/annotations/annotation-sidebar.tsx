@@ -1,4 +1,4 @@
-// The list of a book's marks beside its pages.
+// The list of a book's annotations beside its pages.
 import { observer } from 'mobx-react-lite'
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { panelRoom } from '../../../common/panel-room'
@@ -21,7 +21,7 @@ export interface SidebarState {
   resize(width: number): void
 }
 
-/** While its book is shown, the list shares the window's width with the other panels and may be folded away. */
+/** While the book is visible, the list shares the width of the window with the other panels and may be folded away. */
 export function useAnnotationSidebar(isShown: boolean): SidebarState {
   const [isWanted, setWanted] = useState(false)
   const [width, setWidth] = useState(ANNOTATIONS_VIEW_WIDTH)

@@ -1,26 +1,26 @@
-// The records of marks in a book, and of passages on their way to a note or a translation.
+// The records of annotations in a book, and of passages that are sent to a note or a translation.
 import { z } from 'zod/mini'
 import type { TextMarkup } from '../../../../base/pdf/types'
 import { textOf } from '../../../../base/values'
 import { type AnnotationFilter, type AnnotationRecord, textMarkupTypes } from '../../../reader'
 
-/** Words of a book and where they stand. */
+/** Text of a book and its place. */
 export interface Passage {
   text: string
   cfiRange: string
-  /** The normalised href. */
+  /** The normalised href of the chapter. */
   chapter: string
-  /** In the chapter's frame. */
+  /** In the coordinates of the chapter's frame. */
   rangeRect?: Omit<DOMRectReadOnly, 'toJSON'>
 }
 
 /**
- * The store, the list and the popups are those of the PDF reader, and take its type of record. They read none of
- * `position`, `sortIndex` and `pageLabel` without a check, and a book's records never have them.
+ * Books share the store, the list and the popups of the PDF reader, and so its type of record. None of these read
+ * `position`, `sortIndex` or `pageLabel` without a check, because the records of a book do not have them.
  */
 export type BookAnnotation = AnnotationRecord & Passage & { type: TextMarkup }
 
-/** What a note or the translation history hands back of a passage. */
+/** The fields of a passage that a note or the translation history returns. */
 export const quotedPassage = z.object({
   id: z.optional(z.string()),
   text: z._default(z.string(), ''),
@@ -37,8 +37,8 @@ export function createAnnotation(
 }
 
 /**
- * A stored record that lacks what the list needs is still listed, so that it can be deleted. Kinds of other versions are
- * left out.
+ * Converts a stored record. One that lacks fields that the list needs is still listed, so that it can be deleted. Kinds
+ * of other versions are left out.
  */
 export function toBookAnnotation(record: AnnotationRecord): BookAnnotation | [] {
   if (!textMarkupTypes.some((type) => type === record.type)) return []

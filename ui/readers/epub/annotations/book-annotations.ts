@@ -1,4 +1,4 @@
-// The marks of one open book: their list, what is selected, and the popup that is open.
+// The annotations of one open book: their list, the selection and the open popup.
 import { makeAutoObservable, observableRef } from 'mobx'
 import type { AnnotationChange, TextMarkup } from '../../../../base/pdf/types'
 import { generateObjectKey } from '../../../common/ids'
@@ -24,11 +24,11 @@ const startColor = (tool: TextMarkup, index: number) =>
   (storedToolColor(tool) ?? (ANNOTATION_COLORS[index] as ColorPair))[1]
 
 export class BookAnnotations {
-  /** In the order in which they were made. */
+  /** In the order in which they were added. */
   list: BookAnnotation[] = []
   selectedIds: string[] = []
   popup: Popup | undefined = undefined
-  /** While it is set, selected text is marked at once. */
+  /** While a tool is set, selected text is marked at once. */
   tool: TextMarkup | undefined = undefined
   toolColors: Record<TextMarkup, string> = {
     highlight: startColor('highlight', 0),
@@ -40,7 +40,7 @@ export class BookAnnotations {
   readonly #view: BookView
   readonly #overlays = new WeakMap<DrawnChapter, MarkOverlay>()
   readonly #stopListening: () => void
-  /** A quoted passage that is no mark; it is lit until the reader does something else. */
+  /** A quoted passage that is not an annotation. It is marked until the user does something else. */
   #quote: (Mark & Passage) | undefined
 
   constructor(fileId: string, store: AnnotationStore, view: BookView) {
@@ -49,18 +49,18 @@ export class BookAnnotations {
     this.#view = view
     const references = { list: observableRef, selectedIds: observableRef, popup: observableRef }
     makeAutoObservable(this, references, { autoBind: true })
-    this.takeList()
-    this.#stopListening = store.listen(this.takeList)
+    this.updateList()
+    this.#stopListening = store.listen(this.updateList)
     view.events.on('drawn', (drawn) => this.#attach(drawn))
     view.events.on('moved', this.clearSelection)
     view.events.on('layout', () => {
       this.closePopup()
-      for (const drawn of view.drawnChapters) this.#overlays.get(drawn)?.forgetLayout()
+      for (const drawn of view.drawnChapters) this.#overlays.get(drawn)?.clearLayout()
       this.#draw()
     })
   }
 
-  /** The stored list could not be read, and must not be written over. */
+  /** True if the stored list could not be read. It must not be overwritten then. */
   get isReadOnly(): boolean {
     return this.#store.failure !== undefined
   }
@@ -69,7 +69,7 @@ export class BookAnnotations {
     return this.list.find((annotation) => annotation.id === id)
   }
 
-  /** Marking the same words again changes their mark. */
+  /** Adds an annotation. If the same text is marked already, changes the existing annotation. */
   mark(passage: Passage, type: TextMarkup, color: string) {
     const same = this.list.find(({ cfiRange }) => cfiRange === passage.cfiRange)
     if (same) this.update([{ id: same.id, type, color }])
@@ -137,7 +137,7 @@ export class BookAnnotations {
     this.popup = popup
   }
 
-  takeList() {
+  updateList() {
     this.list = this.#store.list.toReversed().flatMap(toBookAnnotation)
     this.#draw()
   }

@@ -1,4 +1,4 @@
-// What the pointer does to the text of a drawn chapter.
+// Handles the pointer and text selection in a drawn chapter.
 import { isReplaced } from '../translating/chapter-translation'
 import type { DrawnChapter } from '../view/book-view'
 import { cfiOf } from '../view/cfi'
@@ -13,19 +13,19 @@ export interface WindowPoint {
 
 export interface TextSelection {
   passage: Passage
-  /** False in a translation: its words are gone with the next one, so they cannot be marked. */
+  /** False in a translation, which cannot be marked, because its text changes with the next translation. */
   isOriginal: boolean
 }
 
 interface SelectionListeners {
-  /** Outside the selected text. */
+  /** Called for a press outside the selected text. */
   onPress(): void
   onSelect(selection: TextSelection, at: WindowPoint): void
-  /** A release that leaves no text selected. */
+  /** Called for a release after which no text is selected. */
   onClick(event: MouseEvent, at: WindowPoint): void
 }
 
-/** The listeners end with the chapter's document. */
+/** Adds the listeners, which are removed together with the chapter's document. */
 export function attachFramePointerHandlers(drawn: DrawnChapter, listeners: SelectionListeners) {
   const { content, element } = drawn
   const toWindow = (x: number, y: number) => {
@@ -66,7 +66,7 @@ function selectedRange(content: Document): Range | undefined {
   return selection?.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : undefined
 }
 
-/** Of a selection that runs through both texts of a bilingual chapter, the original part. */
+/** Returns the selected text. If the selection covers both texts of a bilingual chapter, returns the original part. */
 function readSelection({ content, chapter }: DrawnChapter): TextSelection | undefined {
   const selected = selectedRange(content)
   if (!selected) return undefined

@@ -1,4 +1,5 @@
-// The marks of one drawn chapter, in a picture over its frame that covers all pages and takes no pointer events.
+// Draws the annotations of one drawn chapter, in an SVG over its frame that covers all pages and takes no pointer
+// events.
 
 import type { TextMarkup } from '../../../../base/pdf/types'
 import type { DrawnChapter } from '../view/book-view'
@@ -20,7 +21,7 @@ const BORDER_GAP_PX = 2
 
 export class MarkOverlay {
   readonly #picture = svgElement('svg', { class: css.overlay, 'aria-hidden': 'true' })
-  /** By CFI. Measuring is what costs, so the boxes are kept until the layout changes. */
+  /** By CFI. Measuring is slow, so the boxes are kept until the layout changes. */
   readonly #boxes = new Map<string, DOMRect[]>()
   #drawn: { mark: Mark; boxes: DOMRect[] }[] = []
 
@@ -29,11 +30,11 @@ export class MarkOverlay {
     frame.element.append(this.#picture)
   }
 
-  forgetLayout() {
+  clearLayout() {
     this.#boxes.clear()
   }
 
-  /** A mark whose place does not exist is skipped. */
+  /** Draws the marks. Those whose place does not exist are skipped. */
   draw(marks: Mark[], selectedId: string | undefined) {
     this.#drawn = marks
       .map((mark) => ({ mark, boxes: this.#measure(mark.cfiRange) }))
@@ -42,7 +43,7 @@ export class MarkOverlay {
     this.#picture.replaceChildren(...groups)
   }
 
-  /** The topmost mark under the pointer of an event in the frame. */
+  /** Returns the topmost mark at the position of an event in the frame. */
   markAt(event: MouseEvent): Mark | undefined {
     return this.#drawn.findLast(({ boxes }) => isInside(event, boxes))?.mark
   }
@@ -87,7 +88,10 @@ const looks: Record<Mark['type'], { isLine: boolean; fallbackColor: string }> = 
 const outline = (boxes: DOMRect[]) =>
   boxes.map(({ x, y, width, height }) => `M${x} ${y}h${width}v${height}h${-width}z`).join('')
 
-/** One box around the lines of each column: a single box around a mark that changes the page would cover both. */
+/**
+ * Returns one box around the lines of each column. A single box around a mark that continues in the next column would
+ * cover both columns.
+ */
 function borders(boxes: DOMRect[]): DOMRect[] {
   const joined: DOMRect[] = []
   for (const box of boxes) {

@@ -1,8 +1,9 @@
-// A range as pieces of text nodes. Marks are made and drawn from these, so that they never include a translation.
+// Splits a range into pieces of text nodes. Annotations are made and drawn from these, so that they never include a
+// translation.
 import { collapseSpace } from '../../../../base/cut-text'
 import { isInTranslation } from '../translating/chapter-translation'
 
-/** One range for each text node that the range covers, in document order. */
+/** Returns one range for each text node that the range covers, in document order. */
 export function textPieces(range: Range): Range[] {
   const { commonAncestorContainer: root, startContainer, endContainer } = range
   const content = root.ownerDocument as Document
@@ -26,7 +27,10 @@ export function textPieces(range: Range): Range[] {
 export const originalPieces = (range: Range) =>
   textPieces(range).filter(({ startContainer }) => !isInTranslation(startContainer))
 
-/** The words as they stand on the page: the lines of a book's source end anywhere, and have no end between paragraphs. */
+/**
+ * Returns the text as it is displayed. In the source of a book, lines can end anywhere, and paragraphs may have no line
+ * end between them.
+ */
 export function textOfPieces(pieces: Range[]): string {
   const lines: { text: string; isKept: boolean }[] = []
   let before: { piece: Range; block: Element | null } | undefined

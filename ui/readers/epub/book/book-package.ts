@@ -13,9 +13,10 @@ export class BookPackage {
   readonly chapters: Chapter[]
   readonly contents: TocEntry[]
 
-  /** Throws for a file that is no book, has no chapter or is encrypted. */
+  /** Rejects for a file that is no book, has no chapter or is encrypted. */
   static async open(bytes: ArrayBuffer): Promise<BookPackage> {
-    // The library would unpack every picture before the first page, and replace their names in the prose too.
+    // By default the library would unpack every picture before the first page, and replace their names in the text of
+    // the book too.
     const book = new TolerantBook({ replacements: 'none' })
     try {
       await Promise.all([book.open(bytes), book.opened, book.ready, book.loaded.pageList])
@@ -48,7 +49,10 @@ export class BookPackage {
     return this.#pathOf(this.book.packaging.coverPath)
   }
 
-  /** Where a link in the file at `basePath` leads. With a wrong folder, a chapter of the same file name will do. */
+  /**
+   * Returns the target of a link in the file at `basePath`. If the folder is wrong, a chapter with the same file name
+   * is used.
+   */
   findTarget(href: string, basePath: string): ChapterTarget | undefined {
     const address = href ? resolveAddress(href, basePath) : undefined
     const chapter = address && this.#findChapter(address)
@@ -68,7 +72,10 @@ export class BookPackage {
     )
   }
 
-  /** An item such as "chapter.xhtml#part" names no file, and gets a path that the zip lacks. */
+  /**
+   * Returns the path of an item in the zip. An item such as "chapter.xhtml#part" names no file, and gets a path that
+   * does not exist.
+   */
   #pathOf(itemHref: string | undefined): string {
     const packagePath = this.book.container?.packagePath ?? ''
     return (itemHref && resolveAddress(itemHref.replaceAll('#', '%23'), packagePath)?.path) || ''
@@ -87,7 +94,10 @@ export class BookPackage {
     return { id, index, href: normalizeHref(href), path, isLinear: Boolean(linear), isFixedLayout, section }
   }
 
-  /** The library's own links stop at an item without a file, and lead nowhere from a chapter outside the order. */
+  /**
+   * Links each chapter to the next and the previous one. The library's own links stop at an item without a file, and
+   * are missing for a chapter outside the reading order.
+   */
   #linkChapters() {
     const linear = this.chapters.filter(({ isLinear }) => isLinear)
     for (const { section, index } of this.chapters) {
@@ -96,7 +106,10 @@ export class BookPackage {
     }
   }
 
-  /** Fonts are often scrambled, and a book can be read without them. */
+  /**
+   * Throws if the book has no chapters or encrypted ones. Encrypted fonts are common, and a book can be read without
+   * them.
+   */
   async #requireReadable() {
     if (!this.chapters.length) throw new Error('The book has no chapters')
     const listPath = 'META-INF/encryption.xml'

@@ -1,4 +1,5 @@
-// The two ways to name a file of a book: its path in the zip, and the href that marks and reading positions store.
+// The two ways to name a file of a book: its path in the zip, and the href that annotations and reading positions
+// store.
 
 /** Two hrefs name the same chapter when their normalised forms are equal. */
 export function normalizeHref(href: string): string {
@@ -15,14 +16,14 @@ export interface BookAddress {
 
 const ROOT = 'book://zip/'
 
-/** Where an address in the file at `basePath` leads. Undefined for one that leaves the book. */
+/** Resolves an address in the file at `basePath`. Returns undefined for one outside the book. */
 export function resolveAddress(address: string, basePath: string): BookAddress | undefined {
   const url = URL.parse(address, ROOT + basePath.split('/').map(encodeURIComponent).join('/'))
   if (!url?.href.startsWith(ROOT)) return undefined
   return { path: decode(url.pathname.slice(1)), fragment: decode(url.hash.slice(1)) }
 }
 
-/** Some books write a bare "%" into their names. */
+/** Some books have an unescaped "%" in their names. */
 function decode(text: string) {
   try {
     return decodeURIComponent(text)

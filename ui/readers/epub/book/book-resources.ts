@@ -10,7 +10,7 @@ interface ZipFile {
 
 const CSS_ADDRESS =
   /url\(\s*(?:"([^"\n]*)"|'([^'\n]*)'|([^\s"'()]*))\s*\)|(?<=@import\s*)["']([^"'\n]*)["']/gi
-const MAX_IMPORT_DEPTH = 4 // Also ends a circle of imports.
+const MAX_IMPORT_DEPTH = 4 // This also ends circular imports.
 
 export class BookResources {
   readonly #urls = new Map<string, Promise<string>>()
@@ -29,7 +29,10 @@ export class BookResources {
     return new Blob([await this.#requireFile(path).async('arraybuffer')], { type: lookup(path) })
   }
 
-  /** For an address in the file at `basePath`. What the book does not hold gets an empty one, which loads nothing. */
+  /**
+   * Returns a URL for an address in the file at `basePath`. Files that the book does not contain get an empty one,
+   * which loads nothing.
+   */
   async urlOf(address: string, basePath: string, importDepth = 0): Promise<string> {
     if (/^\s*(data:|#)/i.test(address)) return address
     const { path = '', fragment = '' } = (address.trim() && resolveAddress(address, basePath)) || {}

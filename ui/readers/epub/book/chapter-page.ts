@@ -1,13 +1,16 @@
-// Makes the page that a sealed frame shows of a chapter. No element is removed or moved: CFIs count them.
+// Creates the page of a chapter for a sealed frame. No element is removed or moved, because CFIs count them.
 import { SEALED_POLICY } from '../../../kit'
 import { findTextBlocks } from '../../text-blocks'
 import type { BookResources } from './book-resources'
 import { parseChapter } from './parse-chapter'
 
-/** Holds a block's position among the blocks of the stored markup, which HTML's parser may nest differently. */
+/** The position of a block among the blocks of the stored markup, which the HTML parser may nest differently. */
 export const BLOCK_ATTRIBUTE = 'data-sivu-block'
 
-/** The content policy does not cover the application's own pages, nor connections made in advance. */
+/**
+ * These attributes are removed because the content policy does not cover the application's own pages, nor connections
+ * made in advance.
+ */
 const REMOVED_ATTRIBUTES: [selector: string, names: string[]][] = [
   ['iframe, frame, object, embed', ['src', 'srcdoc', 'data']],
   ['base, link:not([rel~="stylesheet" i])', ['href']],
@@ -24,11 +27,11 @@ const RESOURCE_ATTRIBUTES: [selector: string, names: string[]][] = [
   ['link, image, use, feImage', ['href', 'xlink:href']],
 ]
 
-/** Text within a drawing belongs to the drawing and keeps its size. */
+/** Text within a drawing is left out, because it must keep its size. */
 const STYLES_WITH_ADDRESS_OR_SIZE =
   '[style*="url(" i], [style*="font" i]:not(svg *), [style*="line-height" i]:not(svg *)'
 
-/** `path` is the chapter's own, against which its addresses are resolved. */
+/** `path` is the path of the chapter, against which its addresses are resolved. */
 export async function prepareChapterPage(markup: string, path: string, resources: BookResources) {
   const source = parseChapter(markup)
   for (const element of source.querySelectorAll(`[${BLOCK_ATTRIBUTE}]`))

@@ -1,13 +1,13 @@
 import type { Section } from '@likecoin/epub-ts'
 
 export interface Chapter {
-  /** Of its item in the package; stored translations use it. */
+  /** The id of the item in the package, by which translations are stored. */
   id: string
-  /** In the spine. */
+  /** The position in the spine. */
   index: number
-  /** Normalised; marks and the reading position use it. */
+  /** Normalised. Annotations and the reading position store it. */
   href: string
-  /** In the zip. */
+  /** The path in the zip. */
   path: string
   /** False for a chapter that only links lead to, such as the notes. */
   isLinear: boolean

@@ -1,11 +1,14 @@
-// Drawing, translating and exporting all parse a chapter here, so that they count the same blocks.
+// Parses chapters. Drawing, translating and exporting all use this, so that they find the same blocks.
 
 export const XHTML = 'http://www.w3.org/1999/xhtml'
 
 const SELF_CLOSED_TAG =
   /<(?!(?:area|base|br|col|hr|img|input|link|meta|source|wbr)\b)([a-z][\w:-]*)(\s[^<>]*)?\/>/gi
 
-/** As XML, or as HTML where it is no well-formed XHTML. The document is inert: it runs and loads nothing. */
+/**
+ * Parses the markup as XML, or as HTML if it is not well-formed XHTML. The document is inert: it runs and loads
+ * nothing.
+ */
 export function parseChapter(markup: string): Document {
   const text = markup.replace(/^\uFEFF/, '')
   const xml = new DOMParser().parseFromString(text, 'application/xhtml+xml')

@@ -1,4 +1,4 @@
-// A chapter of the exported copy, with the translation at the end of each block.
+// Creates a chapter for the exported copy, with the translation at the end of each block.
 import { findTextBlocks, TRANSLATION_COLOR } from '../../text-blocks'
 import { parseChapter, XHTML } from '../book/parse-chapter'
 
@@ -18,6 +18,9 @@ export function toBilingualChapter(markup: string, texts: string[]): string {
   return new XMLSerializer().serializeToString(chapter)
 }
 
-/** An item of a navigation list may hold only its link, and a group of a definition list only its terms. */
+/**
+ * Returns the element that gets the translation of a block. An item of a navigation list may contain only its link, and
+ * a group of a definition list only its terms.
+ */
 const placeFor = (block: Element): Element =>
   (block.matches('nav li, dl > div') && block.lastElementChild) || block

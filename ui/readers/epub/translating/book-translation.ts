@@ -1,4 +1,4 @@
-// The translations of one book: making one chapter by chapter, choosing the one that is shown, and exporting it.
+// The translations of one book: translating it chapter by chapter, choosing the shown translation, and exporting one.
 import { delay } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction } from 'mobx'
 import { host } from '../../../common/host'
@@ -29,7 +29,7 @@ export interface EpubChapter {
 export class BookTranslation {
   readonly run: TranslationRun
   readonly stored: StoredTranslations
-  /** Of the translation that is shown. */
+  /** The parameters of the shown translation. */
   params: Partial<TranslateStartParams & TranslateViewParams> | undefined = undefined
   /** Undefined while no translation is chosen; the tabs of the reading modes are then hidden. */
   mode: ReadingMode | undefined = undefined
@@ -44,7 +44,7 @@ export class BookTranslation {
     makeObservable(this, { params: observableRef, mode: observableRef })
   }
 
-  /** What the chapter shows besides or in place of its text. */
+  /** Returns the texts that the chapter shows in addition to its own text or instead of it. */
   textsOf(chapterId: string): string[] | undefined {
     const translateId = this.params?.translateId
     return translateId ? this.stored.textsOf(translateId, chapterId) : undefined
@@ -131,5 +131,5 @@ async function extractChapterParagraphs({ path }: LibraryFileRecord): Promise<Ep
   return chapters
 }
 
-/** All chapters of a long book take seconds to parse. */
+/** Parsing all chapters of a long book takes seconds, so input is handled in between. */
 const yieldToInput = () => delay(0)

@@ -1,5 +1,5 @@
-// Puts a translation into a drawn chapter and takes it out again. The chapter's own nodes never move, so the CFIs of
-// marks and of the reading position mean the same in every reading mode.
+// Inserts a translation into a drawn chapter and removes it again. The chapter's own nodes never move, so that the CFIs
+// of annotations and of the reading position mean the same in every reading mode.
 import type { ReadingMode } from '../../../translation'
 import { BLOCK_ATTRIBUTE } from '../book/chapter-page'
 
@@ -15,7 +15,10 @@ interface Applied {
 
 const applied = new WeakMap<Document, Applied>()
 
-/** A translation with another number of texts than the chapter has blocks is not shown. Returns whether anything changed. */
+/**
+ * Shows the chapter in the given mode. A translation is not shown if its number of texts differs from the number of
+ * blocks. Returns whether anything has changed.
+ */
 export function applyChapterReadingMode(
   content: Document,
   mode: ReadingMode,
@@ -32,7 +35,7 @@ export function applyChapterReadingMode(
   return true
 }
 
-/** Whether the chapter shows its translation in place of its own text. */
+/** Returns whether the chapter shows only its translation. */
 export const isReplaced = (content: Document) => applied.get(content)?.mode === 'translated'
 
 export const isInTranslation = (node: Node) =>
@@ -74,7 +77,7 @@ function restore(content: Document, blocks: HTMLElement[], { added, emptied }: A
 const hasOwnText = (block: Element) =>
   textNodesOf(block).some((node) => node.data.trim() && node.parentElement?.closest(BLOCKS) === block)
 
-/** Without the labels of drawings, which stay as they are. */
+/** Returns the text nodes of a block, without the labels of drawings, which stay as they are. */
 function textNodesOf(block: Element): Text[] {
   const walker = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT)
   const nodes: Text[] = []

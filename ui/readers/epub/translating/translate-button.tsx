@@ -18,7 +18,7 @@ export const TranslateButton = (props: TranslateProps) => (
   </TranslationControl>
 )
 
-/** The panel waits for the number of chapters, by which it tells a complete translation from one to be continued. */
+/** The panel needs the number of chapters to distinguish a complete translation from one that can be continued. */
 const Panel = observer(({ translation, file, close }: TranslateProps & { close(): void }) => {
   const [chapterCount, setChapterCount] = useState<number>()
   const [error, setError] = useState<Error>()

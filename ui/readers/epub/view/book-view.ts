@@ -1,5 +1,5 @@
-// The pages of a book on the screen. The library lays out the columns and turns them; the place being read is kept
-// here, as an anchor in the text that only navigation moves, so that no change of the layout makes it drift.
+// The displayed pages of a book. The library lays out the columns and turns the pages. The current place is kept here,
+// as an anchor in the text that only navigation changes, so that it does not drift when the layout changes.
 import { Rendition, type RenditionEvents } from '@likecoin/epub-ts'
 import { Mutex } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction } from 'mobx'
@@ -24,22 +24,22 @@ type Frame = RenditionEvents['rendered'][1]
 export interface DrawnChapter {
   chapter: Chapter
   content: Document
-  /** Holds the frame and has its size. */
+  /** Contains the frame and has its size. */
   element: HTMLElement
   isVertical: boolean
 }
 
 interface BookViewEvents {
-  /** A chapter is in its frame and not yet shown; listeners may change its document. */
+  /** A chapter has been loaded into its frame but is not visible yet. Listeners may change its document. */
   drawn: DrawnChapter
-  /** The text lies elsewhere in the frames than before. */
+  /** The text has moved within the frames. */
   layout: undefined
-  /** The reader has gone to another place. */
+  /** The user has navigated to another place. */
   moved: ChapterTarget
 }
 
 export class BookView {
-  /** Whether the next page lies to the left. */
+  /** Whether the next page is on the left. */
   turnsLeftward: boolean
   readonly events = new Emitter<BookViewEvents>((error) => reportError(error))
 
@@ -66,13 +66,13 @@ export class BookView {
 
     for (const chapter of book.chapters) chapter.section.render = () => this.#renderPage(chapter)
     this.#rendition = new UnlocatedRendition(book.book, { ...this.#size, defaultDirection: book.direction })
-    this.#rendition.hooks.content.clear() // The library's handling of links and picture sizes.
+    this.#rendition.hooks.content.clear() // This removes the library's own handling of links and picture sizes.
     this.#rendition.hooks.render.register((frame: Frame) => this.#prepareFrame(frame))
     this.#rendition.attachTo(stage).catch(reportError)
     this.#resizes.observe(stage)
   }
 
-  /** Two in a spread of fixed pages, else one. */
+  /** The chapters in the frames: two in a spread of pages with a fixed layout, otherwise one. */
   get drawnChapters(): DrawnChapter[] {
     return this.#frames.flatMap((frame) => this.#drawn.get(frame) ?? [])
   }
@@ -96,7 +96,7 @@ export class BookView {
     })
   }
 
-  /** Whether the place being read is the target or lies after it. */
+  /** Returns whether the current place is the target or comes after it. */
   hasReached({ chapter, fragment }: ChapterTarget): boolean {
     const anchor = this.#anchor
     if (!anchor || chapter !== anchor.chapter) return chapter.index < (anchor?.chapter.index ?? 0)
@@ -117,19 +117,19 @@ export class BookView {
     this.#isShown = isShown
     if (this.#isLayoutStale) this.relayout()
     if (!isShown) return
-    // The panel beside the book comes back in the same frame, and then the size is the one that was observed last. A new
-    // observation reports it after that layout.
+    // The panel beside the book reappears in the same rendering step. The size is then still the one that was
+    // observed last, and observing anew reports the size after that layout.
     this.#resizes.unobserve(this.#stage)
     this.#resizes.observe(this.#stage)
   }
 
-  /** After a change of the chapters' documents. A hidden view does it when it is shown again. */
+  /** Updates the layout after a change of the chapters' documents. A hidden view does so when it is shown again. */
   relayout() {
     const { manager } = this.#rendition
     this.#isLayoutStale = !this.#isShown || this.#navigation.isLocked || !manager?.isRendered()
     if (this.#isLayoutStale) return
     const { width, height } = this.#size
-    // The library's own resize would load the chapter anew, and flicker.
+    // The library's own resize would reload the chapter and flicker.
     manager.stage.size(width, height)
     for (const frame of this.#frames) {
       applyAppearance(frame.document, this.#appearance, this.#size)
@@ -173,7 +173,7 @@ export class BookView {
     }
   }
 
-  /** A chapter that cannot be unpacked becomes a page that says so, which can be turned like any other. */
+  /** Returns the page of a chapter. For a chapter that cannot be unpacked it is a page with an error message. */
   async #renderPage({ path, isFixedLayout }: Chapter): Promise<string> {
     const { resources } = this.#book
     const markup = await resources.readText(path).catch((error) => {
@@ -255,14 +255,17 @@ export class BookView {
     if (!this.#isShown || isSame || !size.width || !size.height) return
     this.#size = size
     this.relayout()
-    // How many fixed pages stand side by side is decided when they are loaded.
+    // The library decides how many pages with a fixed layout are side by side when it loads them.
     const anchor = this.#anchor
     if (anchor?.chapter.isFixedLayout)
       void this.#navigate(() => this.#rendition.display(anchor.chapter.index).then(() => anchor))
   }
 }
 
-/** The library's search for its location measures the whole chapter after every turn, and nobody reads the result. */
+/**
+ * The library's search for its location measures the whole chapter after every turn of a page, and its result is not
+ * used.
+ */
 class UnlocatedRendition extends Rendition {
   override async reportLocation() {}
 }

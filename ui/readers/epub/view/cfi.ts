@@ -1,4 +1,4 @@
-// Between CFIs and places in a drawn chapter.
+// Converts between CFIs and places in a drawn chapter.
 import { EpubCFI, type EpubCFIStep } from '@likecoin/epub-ts'
 
 export interface Point {
@@ -19,7 +19,7 @@ export function cfiOf(place: Range | Node, cfiBase: string | undefined): string 
 
 export const spineIndexOf = (cfi: string): number | undefined => parse(cfi)?.spinePos
 
-/** Undefined unless both ends exist as they were. */
+/** Returns undefined unless both ends still exist. */
 export function rangeOf(cfi: string, content: Document): Range | undefined {
   const parsed = parse(cfi)
   if (!parsed?.start || !parsed.end) return undefined
@@ -33,7 +33,7 @@ export function rangeOf(cfi: string, content: Document): Range | undefined {
   return range
 }
 
-/** The start of a CFI. Where that no longer exists, the nearest element around it that does. */
+/** Returns the start of a CFI or, if that no longer exists, the nearest enclosing element that does. */
 export function pointOf(cfi: string | undefined, content: Document): Point {
   const parsed = cfi ? parse(cfi) : undefined
   parsed?.collapse(true)

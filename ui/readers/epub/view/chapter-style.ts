@@ -1,4 +1,4 @@
-// How a chapter looks in its frame, which the window's style sheets do not reach.
+// Sets the style of a chapter in its frame, which the window's style sheets do not reach.
 import { TRANSLATION_COLOR } from '../../text-blocks'
 import chapterCss from './chapter.css?inline'
 
@@ -36,7 +36,7 @@ export function applyAppearance(
   dataset.sivuTheme = isDark ? 'dark' : 'light'
 }
 
-/** Elements that are positioned, or pulled aside by a negative margin, would lie over other pages. */
+/** Resets positioned elements and negative margins, because such elements would cover other pages. */
 export function fixHtmlStructure(content: Document) {
   const changes: [element: HTMLElement, property: string, value: string][] = []
   for (const element of content.body.querySelectorAll<HTMLElement>(':not(svg *, math, math *)')) {
@@ -44,6 +44,6 @@ export function fixHtmlStructure(content: Document) {
     if (position === 'absolute' || position === 'fixed') changes.push([element, 'position', 'static'])
     if (margin.includes('-')) changes.push([element, 'margin', '0'])
   }
-  // All reads come first, since each write would cost the next read a layout.
+  // All elements are read before the first is changed, because each change would force a new layout for the next read.
   for (const [element, property, value] of changes) element.style.setProperty(property, value, 'important')
 }

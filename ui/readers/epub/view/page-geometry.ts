@@ -1,9 +1,9 @@
-// Where the text of a chapter lies in its frame, which holds all its pages side by side.
+// Finds the position of text in the frame of a chapter, which contains all its pages side by side.
 import type { Point } from './cfi'
 
 const PICTURE_TAGS = new Set(['img', 'svg', 'video'])
 
-/** The box of the first character or picture that is drawn at the point or after it. */
+/** Returns the box of the first character or picture that is drawn at the point or after it. */
 export function boxAt({ node, offset }: Point): DOMRect | undefined {
   const own = isLeaf(node) ? boxesOf(node, offset)[0] : undefined
   if (own) return own
@@ -15,7 +15,7 @@ export function boxAt({ node, offset }: Point): DOMRect | undefined {
   }
 }
 
-/** The first character or picture that does not lie on an earlier page. */
+/** Returns the first character or picture that is not on an earlier page. */
 export function firstPointOnPage(content: Document, isEarlier: (box: DOMRect) => boolean): Point | undefined {
   const leaves: Node[] = []
   for (const walker = leafWalker(content); walker.nextNode(); ) leaves.push(walker.currentNode)
@@ -38,7 +38,7 @@ const isLeaf = (node: Node) =>
     ? /\S/.test(node.nodeValue ?? '')
     : PICTURE_TAGS.has((node as Element).localName)
 
-/** One for each line from the offset on; none for what is hidden. */
+/** Returns one box for each line from the offset on, and none for hidden content. */
 function boxesOf(leaf: Node | undefined, offset = 0): DOMRect[] {
   if (!leaf) return []
   if (leaf.nodeType !== Node.TEXT_NODE) return [...(leaf as Element).getClientRects()]
@@ -48,7 +48,10 @@ function boxesOf(leaf: Node | undefined, offset = 0): DOMRect[] {
   return [...range.getClientRects()].filter(({ width, height }) => width > 0 && height > 0)
 }
 
-/** By bisection: how many of the indexes below `length` pass a test that holds up to some index and then never. */
+/**
+ * Returns how many of the indexes below `length` pass a test that holds up to some index and not after it. Uses
+ * bisection.
+ */
 function countWhile(length: number, test: (index: number) => boolean): number {
   let [low, high] = [0, length]
   while (low < high) {

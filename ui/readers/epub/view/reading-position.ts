@@ -1,4 +1,4 @@
-// Where each book was left, in the window's storage.
+// Stores where each book was left, in the window's local storage.
 import { z } from 'zod/mini'
 import type { BookPackage } from '../book/book-package'
 import { normalizeHref } from '../book/book-paths'
@@ -23,7 +23,7 @@ export function storedReadingPosition(fileId: string, book: BookPackage): Chapte
   }
 }
 
-/** A stored place. When its CFI names no chapter any more, the start of the chapter with that href. */
+/** Finds a stored place. If its CFI no longer leads to a chapter, returns the start of the chapter with the href. */
 export function findPlace({ chapters }: BookPackage, cfi = '', href = ''): ChapterTarget | undefined {
   const index = cfi ? spineIndexOf(cfi) : undefined
   const exact = chapters.find((chapter) => chapter.index === index)

@@ -1,11 +1,11 @@
-// Describes a selection so that it can be found again after the page has changed a little, and finds it.
+// Describes a text selection so that it can be found again even after small changes of the page, and finds it.
 import { buildDomPath, collapseWhitespace, findContentRoot } from './dom'
 import { collectTextNodes, rangeFromOffsets } from './text-nodes'
 import type { TextQuoteAnchor } from './types'
 
 const CONTEXT_CHARS = 32
 const CONTEXT_SCORE = 4
-/** For an occurrence at the stored position; it falls to nothing over the distance below. */
+/** The score of an occurrence at the stored position. It decreases to zero over the distance below. */
 const POSITION_SCORE = 2
 const POSITION_REACH_CHARS = 200
 

@@ -1,4 +1,4 @@
-// Reads the page: what it says about itself, and its text as blocks with stable ids.
+// Reads the metadata of the page, and its text as blocks with stable ids.
 import { hashCode } from '../../../common/ids'
 import { buildDomPath, collapseWhitespace, findContentRoot, NON_TEXT_SELECTOR } from './dom'
 import { pageState } from './page-state'
@@ -66,7 +66,7 @@ function readHead(): Omit<WebPageMeta, 'textContent'> {
 }
 
 function collectBlocks(root: HTMLElement): WebPageBlock[] {
-  // All is read before anything is tagged: each write in between could cost a new layout.
+  // All elements are read before the first gets its id, because each change could force a new layout.
   const readable = [...root.querySelectorAll<HTMLElement>(Object.keys(roles).join())]
     .filter((element) => !isSkipped(element))
     .map((element) => ({ element, text: renderedText(element) || collapseWhitespace(element.textContent) }))

@@ -1,4 +1,4 @@
-/** Their content is no text of the page. */
+/** Elements whose content is not text of the page. */
 export const NON_TEXT_SELECTOR = 'script, style, noscript, iframe'
 
 export const collapseWhitespace = (text: string | null | undefined) =>

@@ -1,4 +1,4 @@
-// The bundled runtime in the real browser, in an isolated world of a page that demands Trusted Types.
+// Runs the bundled runtime in the real browser, in an isolated world of a page that requires Trusted Types.
 import { mkdtempSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { createServer } from 'node:http'

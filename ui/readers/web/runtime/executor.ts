@@ -1,5 +1,5 @@
-// The page runtime: all that Sivu does inside an outside page. This folder is bundled into one script, which is sent
-// with every request and runs in the page's isolated world.
+// The page runtime: everything that Sivu does inside an outside page. This folder is bundled into one script, which is
+// sent with every request and runs in the page's isolated world.
 import { captureSelectionAnchor } from './anchors'
 import { extractBlockMarkup, extractPageDocument, readPageMeta } from './blocks'
 import { restoreAnnotationMarks } from './highlights'
@@ -20,7 +20,7 @@ const actions: { [Name in Action]: (payload: never[]) => PageRuntimeResults[Name
   'get-selection-anchor': captureSelectionAnchor,
   'restore-annotations': restoreAnnotationMarks,
   'print-page': () => {
-    setTimeout(() => window.print()) // It returns only when its dialog closes, long after the script's timeout.
+    setTimeout(() => window.print()) // `print` returns only when its dialog closes, long after the script's timeout.
     return true
   },
 }

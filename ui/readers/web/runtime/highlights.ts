@@ -1,4 +1,4 @@
-// Paints annotations into the page. The window's theme does not reach there, so the look is spelled out.
+// Draws annotations in the page. The window's theme does not reach there, so all styles are given here.
 import { containerOf, resolveAnchorRange } from './anchors'
 import { ANNOTATION_ID_ATTRIBUTE, collectTextNodes } from './text-nodes'
 import type { AnnotationRestoreResult, WebPageAnnotation } from './types'
@@ -23,7 +23,7 @@ ${MARK_SELECTOR}[${TYPE_ATTRIBUTE}="note"] {
   box-shadow: inset 0 -1px 0 rgba(194, 65, 12, 0.28);
 }`
 
-/** Removes all marks, then paints these. */
+/** Removes all existing marks and draws the given annotations. */
 export function restoreAnnotationMarks(annotations: (WebPageAnnotation | null)[]): AnnotationRestoreResult {
   ensureAnnotationStyle()
   removeMarks()
@@ -47,7 +47,7 @@ function removeMarks() {
   }
 }
 
-/** Returns false when the quote is not in the page. */
+/** Returns false if the page does not contain the quotation. */
 function paint(annotation: WebPageAnnotation): boolean {
   const range = resolveAnchorRange(annotation.anchor)
   const container = range && containerOf(range)

@@ -1,6 +1,8 @@
 import { pageState } from './page-state'
 
-/** Makes links open in this view, also those that the page adds later. Returns how many it has changed now. */
+/**
+ * Makes links open in the same view, including those that the page adds later. Returns the number of links changed now.
+ */
 export function enforceSameViewLinks(): number {
   const changed = retargetLinks()
   if (!pageState.__sivuLinkObserver) {

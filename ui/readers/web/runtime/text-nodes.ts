@@ -1,11 +1,11 @@
-// The text in which quotes are searched, and the way from positions in it back to nodes.
+// Collects the text in which quotations are searched, and converts positions in it to ranges.
 import { NON_TEXT_SELECTOR } from './dom'
 
 export const ANNOTATION_ID_ATTRIBUTE = 'data-sivu-annotation-id'
 
 const UNSEARCHED_SELECTOR = `${NON_TEXT_SELECTOR}, [${ANNOTATION_ID_ATTRIBUTE}]`
 
-/** Leaves out blank nodes and those that are highlighted already. */
+/** Returns the text nodes, without blank ones and those that are already highlighted. */
 export function collectTextNodes(root: Node): Text[] {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
   const nodes = root instanceof Text ? [root] : []
@@ -25,7 +25,7 @@ export function rangeFromOffsets(nodes: Text[], start: number, end: number): Ran
   return range.collapsed ? undefined : range
 }
 
-/** A position between two nodes is the end of the first. */
+/** Finds the node at a position. A position between two nodes counts as the end of the first. */
 function locateTextOffset(nodes: Text[], position: number): { node: Text; offset: number } | undefined {
   let offset = Math.max(0, position)
   for (const node of nodes) {

@@ -1,12 +1,13 @@
-// A translation is markup that a model wrote, and any comment on the page can steer the model. It goes into a site where
-// the user is signed in, so it is parsed inertly and rebuilt from nothing but what the original block had.
+// Makes translated markup safe. A model wrote it, and any comment on the page can influence the model. It is inserted
+// into a site where the user may be signed in, so it is parsed without running anything, and rebuilt only from elements
+// and attributes that the original block had.
 
-/** They run, load or style something, or hold text that is not for reading. */
+/** These elements run, load or style something, or contain text that is not for reading. */
 const DROPPED_TAGS = new Set([
   ...['script', 'style', 'noscript', 'template', 'iframe', 'frame', 'object', 'embed'],
   ...['base', 'link', 'meta', 'animate', 'set'],
 ])
-/** Their values are words, which a translation changes. */
+/** The values of these attributes are text, which a translation changes. */
 const TEXT_ATTRIBUTES = new Set(['alt', 'title', 'aria-label'])
 
 /** For each kind of element in the original, the attributes that it had there. */

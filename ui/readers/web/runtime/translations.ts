@@ -1,4 +1,4 @@
-// Shows translations in the place of their blocks, and the originals again.
+// Replaces blocks by their translations, and restores the originals.
 import { BLOCK_ID_ATTRIBUTE } from './blocks'
 import { pageState } from './page-state'
 import { buildTranslatedNodes } from './translated-markup'
@@ -15,7 +15,7 @@ export function applyBlockTranslations(items: (Partial<WebPageTranslation> | nul
   pageState.__sivuOriginalNodes ??= new Map()
   const originals = pageState.__sivuOriginalNodes
 
-  // All is prepared first, so that a failure leaves the page as it is.
+  // All changes are prepared first, so that a failure leaves the page unchanged.
   const changes = [...document.querySelectorAll(`[${BLOCK_ID_ATTRIBUTE}]`)].flatMap((block) => {
     const text = texts.get(block.getAttribute(BLOCK_ID_ATTRIBUTE))
     if (!text || (!originals.has(block) && hasChangedSinceCollection(block))) return []
@@ -30,7 +30,7 @@ export function applyBlockTranslations(items: (Partial<WebPageTranslation> | nul
   return changes.length
 }
 
-/** Returns the number of elements that were shown translated. */
+/** Returns the number of blocks in the page that were translated. */
 export function restoreOriginalBlocks(): number {
   const originals = [...(pageState.__sivuOriginalNodes ?? [])]
   const shownCount = originals.filter(([block]) => block.isConnected).length

@@ -1,8 +1,8 @@
-// The requests that the runtime takes, and what it answers.
+// The requests to the page runtime, and their results.
 
 export interface WebPageMeta {
   url: string
-  /** As the page writes it, not resolved. */
+  /** As given in the page, not resolved. */
   canonicalUrl?: string
   title: string
   description?: string
@@ -19,7 +19,7 @@ export interface WebPageBlock {
   domPath: string
 }
 
-/** What translating needs of a block. */
+/** The part of a block that is needed for translating it. */
 export type BlockMarkup = Pick<WebPageBlock, 'blockId' | 'html'>
 
 export interface WebPageDocument {
@@ -41,7 +41,7 @@ export interface WebPageSnapshot {
 
 export interface WebPageTranslation {
   blockId: string
-  /** Markup from outside; see `translated-markup.ts`. */
+  /** Untrusted markup, see `translated-markup.ts`. */
   text: string
 }
 
@@ -50,7 +50,7 @@ export interface TextQuoteAnchor {
   exact: string
   prefix?: string
   suffix?: string
-  /** Of the innermost element that holds the whole quote. The offsets count in its text. */
+  /** The path of the innermost element that contains the whole quotation. The offsets refer to its text. */
   domPath?: string
   startOffset?: number
   endOffset?: number
@@ -58,7 +58,7 @@ export interface TextQuoteAnchor {
 
 export interface WebPageAnnotation {
   id: string
-  /** "note" has a look of its own. */
+  /** "note" has a style of its own. */
   type: string
   color?: string
   comment?: string

@@ -1,5 +1,5 @@
-// Keys and presses in an outside page never reach the window by themselves. The browser would take Ctrl+W for the whole
-// window and F5 for the application's page, and open menus would stay open.
+// Forwards keys and presses in an outside page to the window, which they do not reach by themselves. Otherwise the
+// browser would apply Ctrl+W to the whole window and F5 to the application's page, and open menus would stay open.
 import { generatepid } from '../../../common/ids'
 
 interface ForwardedKey {
@@ -8,11 +8,11 @@ interface ForwardedKey {
 }
 
 export class FrameInput {
-  /** A site can post messages to the window too, but cannot know this. */
+  /** Identifies our messages. A site can also post messages to the window, but does not know this token. */
   readonly #token = generatepid()
   readonly #listening = new AbortController()
 
-  /** To be run in each new document of the frame. */
+  /** The script to run in each new document of the frame. */
   readonly script = `(${forwardKeys})(${JSON.stringify(this.#token)})`
 
   constructor(frame: HTMLIFrameElement) {
@@ -34,7 +34,7 @@ export class FrameInput {
   }
 }
 
-/** Runs in the outside page, so it can use nothing from outside itself. */
+/** Runs in the outside page, so it cannot use anything defined outside this function. */
 function forwardKeys(token: string) {
   const isMac = navigator.platform.startsWith('Mac')
   addEventListener('keydown', (event) => {

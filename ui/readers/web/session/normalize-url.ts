@@ -1,4 +1,4 @@
-/** People leave the scheme out. What is no address even with one stays as it is. */
+/** Adds the scheme if the user left it out. Text that is no address even with one is returned unchanged. */
 export function normalizeUrl(address: string): string {
   const text = address.trim()
   return (URL.parse(text) ?? URL.parse(`https://${text}`))?.href ?? text

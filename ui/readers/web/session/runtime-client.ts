@@ -9,14 +9,17 @@ import type {
 export const buildRuntimeScript = (request: PageRuntimeRequest) =>
   `(${runtimeSource})(${JSON.stringify(request)})`
 
-/** The actions of the page runtime as typed calls. */
+/** Provides the actions of the page runtime as typed methods. */
 export class WebPageRuntimeClient {
   constructor(private readonly execute: (script: string) => Promise<unknown>) {}
 
   ensureLinkPolicy = () => this.#run('ensure-link-policy')
   getMeta = () => this.#run('get-meta')
   extractDocument = () => this.#run('extract-document')
-  /** The whole document holds the page's text four times, and leaving the page takes most of the time. */
+  /**
+   * Returns only what translating needs. The whole document contains the text of the page four times, and transferring
+   * it takes most of the time.
+   */
   extractBlockMarkup = () => this.#run('extract-block-markup')
   getSnapshot = () => this.#run('get-snapshot')
   applyTranslations = (items: WebPageTranslation[]) => this.#run('apply-translations', items)
@@ -25,7 +28,7 @@ export class WebPageRuntimeClient {
   restoreAnnotations = (items: WebPageAnnotation[]) => this.#run('restore-annotations', items)
   printPage = () => this.#run('print-page')
 
-  /** As one text the result leaves the page several times faster than as thousands of values. */
+  /** Requests the result as one JSON text, which is transferred several times faster than thousands of values. */
   async #run<Action extends keyof PageRuntimeResults>(
     action: Action,
     payload?: PageRuntimeRequest['payload'],

@@ -12,18 +12,18 @@ beforeEach(() => localStorage.clear())
 function openSession() {
   let listener: (event: object, push: unknown) => void
   const invoke = vi.fn(async (..._args: unknown[]) => '')
-  const on = (_stream: string, heard: typeof listener) => {
-    listener = heard
+  const on = (_stream: string, registered: typeof listener) => {
+    listener = registered
     return () => {}
   }
   const onError = vi.fn()
   const session = new WebPageSession({ invoke, on } as unknown as HostChannel, { onError })
   session.initialize(document.body, 'one.test')
   const frameId = document.querySelector('iframe')?.id
-  const hear = (...events: WebViewEvent[]) => {
+  const emit = (...events: WebViewEvent[]) => {
     for (const event of events) listener({}, { frameId, event })
   }
-  return { session, hear, invoke, onError, frameId }
+  return { session, emit, invoke, onError, frameId }
 }
 
 const started = { type: 'startedLoading' } as const
@@ -41,8 +41,8 @@ test.each<[string, WebViewEvent[], boolean]>([
 ])(
   'after %s scripts run or are refused, reload works and the history holds the page',
   async (_name, events, isReady) => {
-    const { session, hear, invoke, frameId } = openSession()
-    hear(...firstPage, ...events)
+    const { session, emit, invoke, frameId } = openSession()
+    emit(...firstPage, ...events)
     expect(await session.readText().catch(({ message }) => message)).toBe(
       isReady ? '' : 'WebView不可用或未准备好',
     )

@@ -1,4 +1,4 @@
-// One tab's browsing: the view, the runtime in its pages and the list of visited addresses.
+// The browsing session of one tab: the view, the runtime in its pages and the list of visited addresses.
 import type { HostChannel } from '../../../common/host'
 import type { WebPageAnnotation, WebPageTranslation } from '../runtime/types'
 import { HistoryManager } from './history-manager'
@@ -53,13 +53,13 @@ export class WebPageSession {
   getPageSnapshot = () => this.#runtime.getSnapshot()
   getSelectionAnchor = () => this.#runtime.getSelectionAnchor()
   restoreAnnotations = (annotations: WebPageAnnotation[]) => this.#runtime.restoreAnnotations(annotations)
-  /** Returns how many blocks were still there to take their translation. */
+  /** Resolves to the number of translated blocks. Blocks that the page has removed or changed are skipped. */
   applyTranslation = (items: WebPageTranslation[]) => this.#runtime.applyTranslations(items)
   resetOriginalContent = () => this.#runtime.restoreOriginalContent()
   /** Opens the print dialog, which can also save a PDF. */
   savePageOffline = () => this.#runtime.printPage()
 
-  /** With its line breaks, as the page shows it now. */
+  /** Resolves to the currently visible text of the page, with its line breaks. */
   async readText(): Promise<string> {
     return String(await this.#view.executeScript(`document.body?.innerText ?? ''`))
   }

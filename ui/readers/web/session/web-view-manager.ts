@@ -1,4 +1,4 @@
-// The frame in which the host shows outside pages, and whether its document is ready for scripts.
+// Manages the frame in which the host shows outside pages, and tracks whether its document is ready for scripts.
 import type { RequestAnswer, RequestArgs, RequestName } from '../../../../bridge/requests'
 import type { NavigationState, WebViewEvent, WebViewStep } from '../../../../bridge/web-view'
 import type { HostChannel } from '../../../common/host'
@@ -10,10 +10,10 @@ export interface WebViewEventHandlers {
   onStartLoading?(): void
   onStopLoading?(): void
   onDomReady?(): void
-  /** When a new document is shown, and again when it is ready. */
+  /** Called when a new document is shown, and again when it is ready. */
   onNavigate?(url: string): void
   onNavigateInPage?(url: string): void
-  /** The view shows the browser's error page for this address. `onError` follows. */
+  /** Called when the view shows the browser's error page for this address. `onError` follows. */
   onLoadFailure?(url: string): void
   onTitleChange?(title: string): void
   onNavigationStateChange?(state: NavigationState): void
@@ -38,7 +38,7 @@ export class WebViewManager {
     private readonly handlers: WebViewEventHandlers = {},
   ) {}
 
-  /** `earlierUrls` are where "back" leads from the first page. */
+  /** `earlierUrls` are the addresses to which "back" leads from the first page. */
   initialize(container: HTMLElement, url: string, earlierUrls: string[] = []) {
     this.cleanup()
     const frame = document.createElement('iframe')
@@ -80,7 +80,7 @@ export class WebViewManager {
     return this.#view?.isReady ?? false
   }
 
-  /** The host's side of the view ends with the frame. */
+  /** Removes the frame. The host then closes its side of the view. */
   cleanup() {
     this.#view?.stopListening()
     this.#view?.input.dispose()
@@ -104,8 +104,8 @@ export class WebViewManager {
       case 'domReady':
         return this.#completeDocument(view)
       case 'stoppedLoading':
-        this.#completeDocument(view) // A page that stops its own loading has no DOM ready.
-        view.isReady = view.document === 'complete' // A download or a reply 204 leaves the old document.
+        this.#completeDocument(view) // A page that stops its own loading sends no "domReady".
+        view.isReady = view.document === 'complete' // After a download or a response 204, the old document stays.
         return handlers.onStopLoading?.()
       case 'navigatedInPage':
         view.url = event.url
@@ -129,7 +129,7 @@ export class WebViewManager {
     )
   }
 
-  /** Pages that redirect at once take their scripts with them, which is no failure. */
+  /** Reports a failed script, unless the page has redirected in the meantime, which ends its scripts. */
   reportScriptFailure(error: unknown) {
     if (this.isReady()) this.handlers.onError?.(error)
   }
@@ -153,6 +153,6 @@ export class WebViewManager {
 function showDocument(view: View, url: string, document: View['document']) {
   Object.assign(view, { url, document, isReady: false })
   view.frame.title = url
-  // Instead of the browser's own page for a failure, the reader's message beneath the frame is seen.
+  // Hides the browser's own error page, so that the reader's message below the frame is visible.
   view.frame.toggleAttribute('data-has-document', document !== 'error')
 }
