@@ -1,4 +1,4 @@
-// The window's stores, one of each. Components get them from `useStores()`.
+// Creates the window's stores. Components get them from `useStores()`.
 import { createChatStores } from './chat'
 import { host, hostChannel } from './common/host'
 import { SettingStore } from './common/setting-store'

@@ -1,5 +1,5 @@
-// Chats and an AI service in memory. Chats lie where the real host would write them; what the service answers to a
-// question is up to whoever takes it.
+// Chats and an AI service in memory. Chats are stored at the same places as by the real host. The function that is passed to
+// `FakeChats` answers the questions.
 import { toSentError } from '../../base/errors/coded-error'
 import type { AgentService, AgentTaskState, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
 import type { PushStreams } from '../../bridge/pushes'
@@ -21,10 +21,10 @@ export const fakeService = {
 
 export interface AskedQuestion {
   request: StreamChatRequest
-  /** `fullMessage` is all text so far unless it is given. */
+  /** Sends a piece of the answer. `fullMessage` is the whole text so far, unless it is given. */
   say(message: string, fullMessage?: string): void
   think(delta: string): void
-  /** All tasks of the agent as they are now. */
+  /** Sends the state of all tasks of the agent. */
   work(...tasks: Partial<AgentTaskState>[]): void
   end(result?: Partial<StreamChatResult>): void
   fail(error: string | Error): void
@@ -33,9 +33,9 @@ export interface AskedQuestion {
 type Push = (stream: 'renderer-message', payload: PushStreams['renderer-message']) => void
 
 export class FakeChats {
-  /** By place: the name of a workspace, with the path of a document behind it. */
+  /** The stored chats by place: the id of a workspace, followed by the path of a document for its own chats. */
   readonly disk = new Map<string, Conversation[]>()
-  /** Places that can be neither read nor written. */
+  /** Places whose chats can be neither read nor written. */
   readonly broken = new Set<string>()
   readonly cancelled: { signalId: string; mode?: string }[] = []
   readonly #library: FakeLibrary

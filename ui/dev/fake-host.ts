@@ -1,4 +1,4 @@
-// A host in memory, for unit tests and for looking at pages without the real one: give it answers by request name.
+// A host in memory, for unit tests and for looking at pages without the real host. Pass it the answers by request name.
 import type { Connection } from '../../bridge/connection'
 import type { PushStreams } from '../../bridge/pushes'
 import type { RequestAnswer, RequestName, SentArgs } from '../../bridge/requests'
@@ -10,7 +10,7 @@ export type Answers = {
 }
 
 export function fakeHost(answers: Answers = {}, platform = 'linux') {
-  /** What the page has asked and said, in order: the name, then the arguments. */
+  /** The requests and messages of the page in their order, each with its name and then its arguments. */
   const asked: [name: string, ...args: unknown[]][] = []
   const said: [name: string, payload?: unknown][] = []
   const listeners = new Map<string, Set<(payload: unknown) => void>>()
@@ -53,5 +53,5 @@ export function fakeHost(answers: Answers = {}, platform = 'linux') {
   }
 }
 
-/** As the bridge does it: neither side ever holds the other's objects. */
+/** Copies values as the bridge does, so that neither side holds objects of the other. */
 const copy = (value: unknown) => decode(encode(value))

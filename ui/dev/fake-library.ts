@@ -1,5 +1,5 @@
-// The library of the host in memory. As the real one it writes each list into whatever workspace is current when the list
-// arrives, and deletes documents for good when it is told to.
+// The host's library in memory. Like the real host, it writes each list into the workspace that is current when the list
+// arrives, and deletes documents only on request.
 import type {
   Classify,
   FolderRecord,
@@ -29,7 +29,7 @@ export class FakeLibrary {
   readonly shelves = new Map<string, Shelf>()
   /** Paths of the documents on the disk. */
   readonly disk = new Set<string>()
-  /** By "<workspace><document path>:<name>"; lists in a library's root have no path. */
+  /** Stored parts by "<workspace><document path>:<name>". Lists in a library's root have no path. */
   readonly parts = new Map<string, unknown>()
 
   constructor(...workspaceIds: string[]) {
@@ -132,7 +132,7 @@ export class FakeLibrary {
     'file.deleteWikiDataItem': (wikiId) => void this.shelf().wikis.delete(wikiId),
     'file.updateAnnotations': () => undefined,
 
-    // `FakeChats` keeps what is written there.
+    // `FakeChats` replaces these answers with a storage for chats.
     'conversation.migrateLegacyChatList': () => ({ migrated: false, globalCount: 0, fileCount: 0 }),
     'conversation.getGlobalConversations': () => [],
     'conversation.getFileConversations': () => [],

@@ -4,7 +4,7 @@ import type { Answers } from './fake-host'
 
 export class FakeServices {
   services: AgentService[]
-  /** Given one, every change fails with it. */
+  /** If set, every change fails with this message. */
   failure = ''
 
   constructor(...services: AgentServiceInput[]) {

@@ -1,4 +1,4 @@
-// Our own widgets at a glance: `npx vite`, then /dev/gallery.html. How the plain ones look, the kit's theme decides.
+// Shows the kit's widgets: run `npx vite` and open /dev/gallery.html. The look of plain Mantine widgets comes from the theme.
 import { Button, Menu, Popover, TextInput } from '@mantine/core'
 import { Ellipsis, FolderPlus, Folder as FolderSign, Star, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'

@@ -1,5 +1,5 @@
-// The screens of the PDF reader over a painted page, without a document: `npx vite`, then /dev/reader.html. What is shown
-// is chosen by the address: `?theme=dark&language=zh&side=outline&annotations&popup=selection`.
+// The screens of the PDF reader over an empty page, without a document: run `npx vite` and open /dev/reader.html. The address
+// chooses what is shown: `?theme=dark&language=zh&side=outline&annotations&popup=selection`.
 import { runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { createRoot } from 'react-dom/client'
@@ -83,7 +83,7 @@ const annotations = [
     })),
   }),
 ]
-const copies = Number(query.get('copies') ?? 1) // for looking at long lists
+const copies = Number(query.get('copies') ?? 1) // For looking at long lists.
 
 const entry = (title: string, items: OutlineEntry[] = [], expanded = false): OutlineEntry => ({
   title,
@@ -130,14 +130,12 @@ update({
   annotationsViewOpen: query.has('annotations'),
   tool: tools.highlight,
   primaryViewStats: {
-    ...{
-      pageIndex: 3,
-      pageLabel: '4',
-      pagesCount: 13,
-      canZoomIn: true,
-      canZoomOut: true,
-      canZoomReset: true,
-    },
+    pageIndex: 3,
+    pageLabel: '4',
+    pagesCount: 13,
+    canZoomIn: true,
+    canZoomOut: true,
+    canZoomReset: true,
     canNavigateToNextPage: true,
     canNavigateToPreviousPage: true,
   },
@@ -179,15 +177,15 @@ const popups: Record<string, () => Partial<ReaderState>> = {
 }
 update(popups[query.get('popup') ?? '']?.() ?? {})
 
-/** What nobody does here is told in the console. */
-const tell =
+/** Logs callbacks that have no effect on this page. */
+const logCall =
   (name: string) =>
   (...args: unknown[]) =>
     console.info(name, ...args) as undefined
 
 const callbacks: ReaderUICallbacks = {
   onSelectAnnotations: (selectedAnnotationIDs) => update({ selectedAnnotationIDs }),
-  onAddAnnotation: tell('add'),
+  onAddAnnotation: logCall('add'),
   onUpdateAnnotations(changes) {
     const changed = (one: AnnotationRecord) => ({ ...one, ...changes.find(({ id }) => id === one.id) })
     update({ annotations: state.annotations.map(changed) as AnnotationRecord[] })
@@ -195,39 +193,39 @@ const callbacks: ReaderUICallbacks = {
   onDeleteAnnotations: (ids) =>
     update({ annotations: state.annotations.filter(({ id }) => !ids.includes(id)) }),
   onChangeFilter: (filter) => update({ filter: { ...state.filter, ...filter } }),
-  onSetDataTransferAnnotations: tell('drag'),
-  onZoomIn: tell('zoom in'),
-  onZoomOut: tell('zoom out'),
-  onZoomReset: tell('reset zoom'),
+  onSetDataTransferAnnotations: logCall('drag'),
+  onZoomIn: logCall('zoom in'),
+  onZoomOut: logCall('zoom out'),
+  onZoomReset: logCall('reset zoom'),
   onZoom: (scale) => update({ scale }),
-  onNavigate: tell('go to'),
-  onNavigateBack: tell('back'),
-  onNavigateToPreviousPage: tell('previous page'),
-  onNavigateToNextPage: tell('next page'),
-  onChangePageNumber: tell('page'),
-  onOpenLink: tell('link'),
+  onNavigate: logCall('go to'),
+  onNavigateBack: logCall('back'),
+  onNavigateToPreviousPage: logCall('previous page'),
+  onNavigateToNextPage: logCall('next page'),
+  onChangePageNumber: logCall('page'),
+  onOpenLink: logCall('link'),
   onChangeTool: (tool) => update({ tool: { ...tools[tool.type ?? state.tool.type], ...tool } }),
-  onChangeTextSelectionAnnotationMode: tell('mode'),
+  onChangeTextSelectionAnnotationMode: logCall('mode'),
   onToggleFind: () => update(popups.find?.() ?? {}),
   onChangeFindState: (primaryViewFindState) => update({ primaryViewFindState }),
-  onFindNext: tell('next match'),
-  onFindPrevious: tell('previous match'),
+  onFindNext: logCall('next match'),
+  onFindPrevious: logCall('previous match'),
   onToggleSidebar: (sidebarOpen) => update({ sidebarOpen }),
   onChangeSidebarView: (sidebarView) => update({ sidebarView }),
   onResizeSidebar: (sidebarWidth) => update({ sidebarWidth }),
   onUpdateOutline: (changed) => update({ outline: changed }),
-  onRenderThumbnails: tell('thumbnails'),
+  onRenderThumbnails: logCall('thumbnails'),
   onToggleAnnotationsView: (open = !state.annotationsViewOpen) => update({ annotationsViewOpen: open }),
   onResizeViewPopup: (viewPopupWidth) => update({ viewPopupWidth }),
   onCloseOverlayPopup: () => update({ primaryViewOverlayPopup: null }),
   onOpenTagsPopup: (tagsPopup) => update({ tagsPopup }),
   onCloseTagsPopup: () => update({ tagsPopup: null }),
-  onOpenColorContextMenu: tell('colour menu'),
-  onOpenAnnotationContextMenu: tell('annotation menu'),
-  onOpenSelectorContextMenu: tell('filter menu'),
-  onOpenThumbnailContextMenu: tell('thumbnail menu'),
+  onOpenColorContextMenu: logCall('colour menu'),
+  onOpenAnnotationContextMenu: logCall('annotation menu'),
+  onOpenSelectorContextMenu: logCall('filter menu'),
+  onOpenThumbnailContextMenu: logCall('thumbnail menu'),
   onCloseContextMenu: () => update({ contextMenu: null }),
-  onEnterPassword: tell('password'),
+  onEnterPassword: logCall('password'),
   onExportAnnotatedPdf: async () => ({ success: true }),
 }
 

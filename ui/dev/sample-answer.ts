@@ -46,7 +46,7 @@ const STEP_MS = 1500
 
 const REFUSAL = new CodedError('keyRefused', {}, { detail: 'Incorrect API key provided: ***' })
 
-/** An answer as it comes from a quick service; to a question about an agent or a failure, as it comes then. */
+/** Streams a sample answer like a fast service. Questions about an "agent" or a "fail" get a matching answer. */
 export async function answerWithSample(asked: AskedQuestion) {
   const question = JSON.stringify(asked.request.messages.at(-1)?.content)
   if (/fail/i.test(question)) return asked.fail(REFUSAL)

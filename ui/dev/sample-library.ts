@@ -20,7 +20,7 @@ const folderNames = ['Thesis â€“ Reading on Screens, second draft', 'Optics', 'å
 
 const HOUR_MS = 3_600_000
 
-/** One document in four lies in no folder, and one folder in four in another folder. */
+/** Every fourth document is in no folder, and every fourth folder is inside another one. */
 export function fill(library: FakeLibrary, workspaceId: string, documentCount: number, folderCount: number) {
   const now = Date.now()
   const folderIds = Array.from({ length: folderCount }, (_, index) => `folder-${index}`)

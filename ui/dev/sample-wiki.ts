@@ -1,4 +1,5 @@
-// A learning wiki with a page of every kind: for looking at pages (`?questions=1000` fills its practice) and for tests.
+// A learning wiki with a page of every kind, for tests and for looking at pages. `?questions=1000` sets the number of
+// exercises.
 import type { Classify } from '../common/types'
 import { buildLearningDiagnosisAnalysisPages, buildLearningDiagnosisPracticePage } from '../wiki/pages'
 import {
@@ -93,13 +94,13 @@ const NOTE = `先记住 $x = \\frac{-b \\pm \\sqrt{b^2-4ac}}{2a}$。
 const d = b * b - 4 * a * c
 \`\`\``
 
-/** The item of a short list that has this place when the list is repeated. */
+/** Returns the item at this index of an endless repetition of the list. */
 const repeated = <Item>(items: Item[], index: number) => items[index % items.length] as Item
 
 interface SampleSize {
   questionCount: number
   nodeCount?: number
-  /** Pages beside those of the diagnosis. */
+  /** The number of pages in addition to those of the diagnosis. */
   noteCount?: number
 }
 
@@ -125,12 +126,10 @@ export function sampleWiki({
     practiceItems: Array.from({ length: questionCount }, (_, index) => sampleQuestion(index, nodeCount, now)),
     generationRequests: [
       {
-        ...{
-          requestId: 'run',
-          title: '我在哪里丢分？',
-          status: 'completed',
-          workflowId: 'mixed_score_boost',
-        },
+        requestId: 'run',
+        title: '我在哪里丢分？',
+        status: 'completed',
+        workflowId: 'mixed_score_boost',
         prompt: '我在哪里丢分？结合两次期中和第四章二次方程，给我一周的练习。',
         note: '有 2 个片段未能读取。',
         createdAt: now - DAY_MS,
@@ -147,7 +146,7 @@ export function sampleWiki({
   return normalizeWiki({ ...wiki, pages: [...samplePages(wiki, now), ...notes] })
 }
 
-/** The sources are documents of the library. */
+/** Adds the wiki and the documents that are its sources. */
 export function addSampleWiki(library: FakeLibrary, workspaceId: string, questionCount: number) {
   const wiki = sampleWiki({ questionCount })
   library.addFiles(

@@ -1,10 +1,10 @@
-// Imported by tests of components: what the kit asks of a browser and jsdom lacks.
+// For tests of components: replaces the parts of a browser that the kit needs and jsdom lacks.
 import { cleanup, configure } from '@testing-library/react'
 import { afterEach } from 'vitest'
 
-configure({ asyncUtilTimeout: 10_000 }) // the machine may be busy; what is found ends the waiting
+configure({ asyncUtilTimeout: 10_000 }) // The machine may be busy. Waiting ends as soon as the element is found.
 
-afterEach(cleanup) // what stays mounted may still run timers when its document is gone
+afterEach(cleanup) // A component that stays mounted may run timers after its document is gone.
 
 window.matchMedia = (media) =>
   ({ media, matches: false, addEventListener() {}, removeEventListener() {} }) as unknown as MediaQueryList
@@ -14,11 +14,11 @@ globalThis.ResizeObserver = class {
   unobserve() {}
   disconnect() {}
 }
-/** Everything is in sight at once. */
+/** Reports every element as visible at once. */
 globalThis.IntersectionObserver = class {
-  constructor(private readonly hear: IntersectionObserverCallback) {}
+  constructor(private readonly callback: IntersectionObserverCallback) {}
   observe(target: Element) {
-    this.hear([{ target, isIntersecting: true } as IntersectionObserverEntry], this as never)
+    this.callback([{ target, isIntersecting: true } as IntersectionObserverEntry], this as never)
   }
   unobserve() {}
   disconnect() {}
@@ -29,6 +29,6 @@ Element.prototype.scrollTo ??= () => {}
 Element.prototype.setPointerCapture ??= () => {}
 document.getAnimations ??= () => []
 
-// Never idle: what only prepares for later would still be loading when the test has ended.
+// The window never becomes idle here, since code that is preloaded would still be loading when the test has ended.
 globalThis.requestIdleCallback = () => 0
 globalThis.cancelIdleCallback = () => {}

@@ -1,9 +1,9 @@
-// Takes code blocks apart, in the form in which Markdown renderers hand them on: nested elements.
+// Reads code blocks in the form in which Markdown renderers pass them on, as nested elements.
 import { isValidElement, type ReactNode } from 'react'
 
 type CodeProps = { className?: string; children?: ReactNode }
 
-/** The text in nested elements. */
+/** Returns the text in nested elements. */
 export function flattenCodeChildren(children: ReactNode): string {
   if (children == null) return ''
   if (Array.isArray(children)) return children.map(flattenCodeChildren).join('')
@@ -11,7 +11,7 @@ export function flattenCodeChildren(children: ReactNode): string {
   return String(children)
 }
 
-/** The code in a drawn `pre` element; undefined when that holds only text. */
+/** Returns the code in a rendered `pre` element, or undefined if that contains only text. */
 export function extractMarkdownCodeBlock(
   children: ReactNode,
 ): { className?: string; code: string } | undefined {
@@ -21,7 +21,7 @@ export function extractMarkdownCodeBlock(
   return { className, code: flattenCodeChildren(code) }
 }
 
-/** By the names that follow the fence. What is not here is saved as text. */
+/** File extensions by the language name after the fence. Code in other languages is saved as text. */
 export const CODE_FILE_EXTENSIONS: Record<string, string> = {
   plaintext: 'txt',
   text: 'txt',

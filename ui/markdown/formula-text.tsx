@@ -1,10 +1,10 @@
 import { memo } from 'react'
 import { useFormulas } from './formulas'
 
-/** Every second part of a text that is split by it is a formula. */
+/** Splits a text so that every second part is a formula. */
 const FORMULA = /\$\$?([^$]+)\$\$?/
 
-/** Plain text with formulas in it, for places where Markdown would bring paragraphs: titles, rows, cells. */
+/** Draws plain text with formulas, for titles, rows and cells, where Markdown would add paragraphs. */
 export const FormulaText = memo(function FormulaText({ text }: { text: string }) {
   const parts = text.split(FORMULA)
   const Formula = useFormulas(parts.length > 1)?.Formula

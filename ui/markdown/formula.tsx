@@ -4,13 +4,13 @@ import { memo } from 'react'
 import { mathRendererOptions } from './math-options'
 
 interface FormulaProps {
-  /** Its TeX. */
+  /** The TeX source. */
   children: string
-  /** On lines of its own. */
+  /** Puts the formula on lines of its own. */
   displayMode?: boolean
 }
 
-/** While an answer grows, the formulas that it has already stay as they are. */
+/** Draws a formula. It is memoised, so that finished formulas are not drawn again while an answer grows. */
 export const Formula = memo(function Formula({ children, displayMode }: FormulaProps) {
   const html = typeset(children, displayMode)
   if (html === undefined) return <code>{children}</code>
@@ -18,10 +18,10 @@ export const Formula = memo(function Formula({ children, displayMode }: FormulaP
   return <span dangerouslySetInnerHTML={{ __html: html }} />
 })
 
-/** Nothing for the few formulas that it stumbles over; of a wrong one it shows the source by itself. */
+/** Returns undefined for the few formulas on which the typesetter throws. For most wrong ones it returns their source. */
 function typeset(source: string, displayMode?: boolean): string | undefined {
   try {
-    const macros = { ...mathRendererOptions.macros } // a formula may define more, for itself
+    const macros = { ...mathRendererOptions.macros } // The formula may define more macros for itself.
     return katex.renderToString(source, { ...mathRendererOptions, macros, displayMode })
   } catch (error) {
     console.warn('A formula cannot be drawn:', error)

@@ -1,4 +1,4 @@
-// TeX in Markdown. Its typesetter and its fonts are large, so they are loaded with the first formula.
+// Formulas in Markdown. Their typesetter and fonts are large, so they are loaded with the first formula.
 import { useEffect, useState } from 'react'
 import type { Components, Options } from 'react-markdown'
 import type { Formula as FormulaComponent } from './formula'
@@ -12,7 +12,7 @@ type Formulas = Required<Pick<Options, 'remarkPlugins' | 'rehypePlugins'>> & {
 let loaded: Formulas | undefined
 let loading: Promise<Formulas> | undefined
 
-/** Undefined until they have been loaded; then the source of formulas stands in their place. */
+/** Returns undefined until the typesetter is loaded. The source of the formulas is shown until then. */
 export function useFormulas(areNeeded: boolean): Formulas | undefined {
   const [formulas, setFormulas] = useState(loaded)
   const isMissing = areNeeded && !formulas
@@ -25,7 +25,7 @@ export function useFormulas(areNeeded: boolean): Formulas | undefined {
 
 export function loadFormulas(): Promise<Formulas> {
   loading ??= load().catch((error) => {
-    loading = undefined // the next formula tries again
+    loading = undefined // The next formula tries again.
     throw error
   })
   return loading
@@ -45,10 +45,10 @@ async function load(): Promise<Formulas> {
   return loaded
 }
 
-/** The element in whose place a formula is drawn, in one piece: it consists of a hundred elements. */
+/** The element that stands for a whole formula. Drawn in Markdown's own elements, a formula would have about a hundred. */
 const FORMULA = 'tex-formula'
 
-/** Code in the language "math" is a formula; in a block of its own it has its own lines. */
+/** Replaces code in the language "math" by formulas. A code block becomes a formula on lines of its own. */
 function markFormulas(node: Node) {
   node.children = node.children?.map((child) => {
     const displayMode = child.tagName === 'pre'
@@ -71,7 +71,7 @@ interface Node {
   children?: Node[]
 }
 
-/** The parser takes `$$x$$` for a formula in the line, unless the signs stand on lines of their own. */
+/** Puts `$$x$$` on lines of its own. The parser does so only if the dollar signs are on lines of their own. */
 function displayBetweenDoubleSigns() {
   const mark = (node: Node, source: string) => {
     if (node.type === 'inlineMath' && source.startsWith('$$', node.position?.start.offset)) {
@@ -82,7 +82,7 @@ function displayBetweenDoubleSigns() {
   return (tree: Node, file: { value: unknown }) => mark(tree, String(file.value))
 }
 
-/** The form of a formula that has its own lines, which sanitising knows. */
+/** The form of a formula on lines of its own, which the sanitiser lets through. */
 const displayed = (value: string) => ({
   hName: 'pre',
   hChildren: [

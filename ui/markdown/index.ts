@@ -1,4 +1,4 @@
-// Markdown as formatted text. Import it from pages only, not into what the window starts with: the parser is large.
+// Draws Markdown. Import this only from pages, not from code that runs at the start of the window: the parser is large.
 export { CODE_FILE_EXTENSIONS, extractMarkdownCodeBlock, flattenCodeChildren } from './code-block'
 export { FormulaText } from './formula-text'
 export { CodeActions, MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'

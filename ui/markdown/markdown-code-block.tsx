@@ -2,6 +2,7 @@ import { ActionIcon } from '@mantine/core'
 import { Check, Copy, Download } from 'lucide-react'
 import { memo, type ReactNode, useEffect, useState } from 'react'
 import { cn } from '../common/class-names'
+import { describeError } from '../common/errors/describe-error'
 import { host } from '../common/host'
 import { storeMessage, useText } from '../common/texts'
 import { toast } from '../kit'
@@ -22,7 +23,7 @@ export interface MarkdownCodeBlockProps {
 
 const COPIED_MARK_MS = 1200
 
-/** Code under the name of its language, to be copied or saved. */
+/** A code block with the name of its language and buttons to copy and save the code. */
 export const MarkdownCodeBlock = memo(function MarkdownCodeBlock({
   className,
   children,
@@ -70,7 +71,10 @@ interface CodeButtonProps {
   children: ReactNode
 }
 
-/** With the browser's own tooltip: to draw the kit's takes five times as long as the code, while an answer grows. */
+/**
+ * Uses the browser's tooltip. The kit's takes five times as long to draw as the code, which is redrawn while an answer
+ * grows.
+ */
 const CodeButton = ({ label, ...props }: CodeButtonProps) => (
   <ActionIcon size="sm" aria-label={label} title={label} {...props} />
 )
@@ -116,7 +120,6 @@ async function saveCode(code: string, language: string) {
     toast.success(storeMessage('sivu5', '导出成功'))
   } catch (error) {
     console.error('Download markdown code block failed:', error)
-    const reason = (error as Error).message || storeMessage('sivu7', '未知错误')
-    toast.error(storeMessage('sivu6', '导出失败'), reason)
+    toast.error(storeMessage('sivu6', '导出失败'), describeError(error) || storeMessage('sivu7', '未知错误'))
   }
 }

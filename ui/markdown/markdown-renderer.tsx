@@ -17,21 +17,21 @@ const gfm = madeOnce(remarkGfm)
 export interface MarkdownRendererProps {
   source: string
   className?: string
-  /** Instead of the usual ones, by the name of the element. */
+  /** Replace the default components, by the name of the element. */
   components?: Components
   /** TeX between single and double dollar signs, and between `\\(` and `\\)` or `\\[` and `\\]`. */
   enableMath?: boolean
-  /** For what comes from outside: keeps only harmless elements and attributes. */
+  /** For text from outside: keeps only harmless elements and attributes. */
   sanitize?: boolean
-  /** Leaves HTML out, which otherwise shows as it is written. It never becomes elements. */
+  /** Leaves HTML out, which is otherwise shown as text. It is never rendered. */
   skipHtml?: boolean
-  /** Code can be copied and saved. */
+  /** Adds buttons to code blocks for copying and saving. */
   codeBlockActions?: boolean
   inlineCodeClassName?: string
   codeBlockProps?: Omit<MarkdownCodeBlockProps, 'className' | 'children'>
 }
 
-/** Shows Markdown: answers, descriptions, pages to read. */
+/** Renders Markdown, such as answers, descriptions and pages. */
 export const MarkdownRenderer = memo(function MarkdownRenderer({
   source,
   className,
@@ -51,7 +51,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   const plugins = useMemo(
     () => ({
       remarkPlugins: [gfm, ...(formulas?.remarkPlugins ?? [])],
-      // Formulas last: what they are made of is no element of a harmless text.
+      // Formulas come last, since the sanitiser would remove their elements.
       rehypePlugins: [...(sanitize ? [rehypeSanitize] : []), ...(formulas?.rehypePlugins ?? [])],
     }),
     [formulas, sanitize],
@@ -75,8 +75,8 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
 })
 
 /**
- * For idle time before a text with formulas is shown. The parser's first run takes many times as long as later ones, and
- * a paragraph that is drawn before the typesetter has loaded is parsed twice.
+ * Prepares the parser and the typesetter. For idle time before a text with formulas is shown: the parser's first run takes
+ * many times as long as later ones, and a paragraph that is drawn before the typesetter has loaded is parsed twice.
  */
 export async function prepareMarkdown() {
   const { remarkPlugins, rehypePlugins } = await loadFormulas()
@@ -89,7 +89,7 @@ export async function prepareMarkdown() {
 
 const usualRenderers: Components = {
   a: MarkdownLink,
-  // What is wider than the text can be scrolled.
+  // Tables that are wider than the text can be scrolled.
   table: ({ node: _, ...props }) => (
     <div className={css.table}>
       <table {...props} />

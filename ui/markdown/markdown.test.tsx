@@ -70,7 +70,7 @@ test.each([
   ])
 })
 
-test('what cannot be saved or copied is said; a cancelled dialog is not', async () => {
+test('a failure to save or copy is reported, a cancelled dialog is not', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   answers['file.saveExtFile'] = () => Promise.reject(new Error('The disk is full'))
   answers.openDialog = () => undefined
@@ -92,7 +92,7 @@ test('what cannot be saved or copied is said; a cancelled dialog is not', async 
   expect(fake.asked.at(-1)).toEqual(['copyToClipboard', 'a\n'])
 })
 
-test("a caller's own renderer for blocks leaves the usual one for code in the line", () => {
+test("a caller's own renderer for blocks keeps the default one for inline code", () => {
   const text = draw('`a`\n\n```\nb\n```', {
     codeBlockActions: true,
     inlineCodeClassName: 'mine',

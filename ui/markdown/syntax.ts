@@ -1,8 +1,8 @@
 type Additions = Record<string, unknown[]>
 
 /**
- * The same plugin, for one that only adds to the parser, with what it adds made once. Each text has a parser of its own,
- * and to make all of that anew takes as long as to read a paragraph.
+ * Wraps a plugin that only adds extensions to the parser, so that the extensions are created once. Each text has its own
+ * parser, and creating all extensions again takes as long as parsing a paragraph.
  */
 export function madeOnce(plugin: () => void) {
   const additions: Additions = {}

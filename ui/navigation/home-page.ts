@@ -1,3 +1,3 @@
-export const HOME_PARH = '/sivu' // spelled so by everybody who imports it
+export const HOME_PARH = '/sivu' // All imports spell it like this.
 
 export const HOME_PAGE = `${HOME_PARH}/home`

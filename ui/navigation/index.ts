@@ -1,4 +1,4 @@
-// Where the window is and how it gets elsewhere, for the areas; the shell draws the result.
+// The open tabs and the functions that open documents and pages. The shell draws the result.
 export { HOME_PAGE, HOME_PARH } from './home-page'
 export { BLANK_LINK_ID, linkTab, openBlankLinkTab, openWebPage } from './link-tab'
 export { hasReader, navigateToReader } from './navigate-to-reader'

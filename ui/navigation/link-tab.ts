@@ -1,11 +1,11 @@
-// Tabs of the web page reader, which need no record in the library.
+// Tabs of the reader for web pages. They need no record in the library.
 import { readerAddress } from '../common/addresses'
 import { generateUUIDFromString } from '../common/ids'
 import { navigate } from '../common/navigate'
 import type { LibraryFileRecord } from '../common/types'
 import type { TabPage } from './tabs-store'
 
-/** The file id of the tab that shows no address yet. */
+/** The file id of a tab that has no address yet. */
 export const BLANK_LINK_ID = 'blank'
 
 export const linkTab = (fileId: string, title: string): TabPage => ({
@@ -21,7 +21,7 @@ export function openBlankLinkTab() {
   navigate(tab.url, { state: tab })
 }
 
-/** Shows a web page in a tab of its own. `record` is the one under which the library keeps the page, if it does. */
+/** Shows a web page in a tab of its own. `record` is the page's record, if the library has saved the page. */
 export function openWebPage(link: string, record?: LibraryFileRecord) {
   const tab = { ...linkTab(record?.fileId ?? generateUUIDFromString(link), record?.name ?? link), link }
   navigate(tab.url, { state: tab })

@@ -6,7 +6,7 @@ import { storeMessage } from '../common/texts'
 import type { LibraryFileRecord } from '../common/types'
 import { toast } from '../kit'
 
-/** Returns false when the document's file is gone; the caller says so. `state` reaches the reader with its address. */
+/** Opens a document. Returns false if its file is missing, which the caller must report. `state` is passed to the reader. */
 export async function navigateToReader(file: LibraryFileRecord, state?: object): Promise<boolean> {
   const { fileId, classify, name: title } = file
   if (classify !== 'link' && !(await host.file.fileExist(file))) return false
@@ -19,10 +19,13 @@ export async function navigateToReader(file: LibraryFileRecord, state?: object):
   return true
 }
 
-/** Word's old binary format shares its kind with the new one, but only the system has a program for it. */
+/** Files in Word's old binary format have the same kind as new ones, but only an outside program can open them. */
 const isOldWordFile = ({ path }: LibraryFileRecord) => /\.doc$/i.test(path)
 
-/** Whether the window itself can show this document. A synced or imported list may call a program a document. */
+/**
+ * Whether the window can show this document. Programs are excluded, since a synced or imported list may call one a
+ * document.
+ */
 export const hasReader = (file: LibraryFileRecord) =>
   !isOldWordFile(file) && !isProgramName(file.path) && hasPage(readerAddress(file))
 

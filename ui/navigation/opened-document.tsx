@@ -7,14 +7,14 @@ import { PageBoundary, ReaderFailure } from '../kit'
 import { useOpenedRecord, useReaderContainer } from './opened-record'
 
 interface OpenedDocumentProps {
-  /** How the ids of the containers for this kind of document begin. */
+  /** The beginning of the container ids for this kind of document. */
   containerPrefix: string
   children(file: LibraryFileRecord): ReactNode
 }
 
 /**
- * The page of a document that is drawn into the element which the layout keeps for it. That element is never moved, so
- * sound goes on and frames stay loaded while other tabs are shown.
+ * Draws a document into the container that the layout keeps for it. The container is never moved, so sound continues and
+ * frames stay loaded while other tabs are shown.
  */
 export function OpenedDocument({ containerPrefix, children }: OpenedDocumentProps) {
   const t = useText()

@@ -1,29 +1,29 @@
-// The open tabs of the title bar. They outlive a reload of the page, not the application.
+// The open tabs of the title bar. They are kept when the page reloads, but not when the application restarts.
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import type { Classify } from '../common/types'
 
 export interface TabPage {
-  /** Path and query of the page; no two tabs share it. */
+  /** Path and query of the page. Each tab has a different one. */
   url: string
-  /** A document's name; for menu pages the key of a text or a plain word. */
+  /** The name of a document. For menu pages it is the key of a text or a plain word. */
   title?: string
   /** Menu pages share one tab, which changes in place. */
   isMenu?: boolean
   navMain?: boolean
-  /** The kind of tab: that of the route or, for documents, "pdf-reader" and the like. */
+  /** The kind of tab: the one of the route or, for documents, "pdf-reader" and the like. */
   target?: string
   fileId?: string
   classify?: Classify
   folderId?: string
   subscriptionId?: string
-  /** Whatever else the page was opened with. */
+  /** Any other state with which the page was opened. */
   [key: string]: unknown
 }
 
 const STORAGE_KEY = 'tab'
 
 class TabsStore {
-  /** In the order of the title bar. */
+  /** The tabs in the order of the title bar. */
   tabPages: TabPage[] = []
   /** The `url` of the active tab. */
   lastActiveKey = ''
@@ -61,7 +61,7 @@ class TabsStore {
     })
   }
 
-  /** For a document or folder that has got another name. */
+  /** Updates the tab of a renamed document or folder. */
   updateTabTitle(id: string, title: string) {
     const isOfId = ({ folderId, fileId }: TabPage) => folderId === id || fileId === id
     this.setTabPages((tabs) => tabs.map((tab) => (isOfId(tab) ? { ...tab, title } : tab)))

@@ -1,4 +1,4 @@
-// Only this worker can open windows without an address bar. The host calls the function and does everything else itself.
+// Only this worker can open windows without an address bar. The host calls this function and does everything else itself.
 globalThis.openWindow = async (url, wanted) => {
   const displays = await chrome.system.display.getInfo()
   const { workArea } = displays.find((display) => display.isPrimary) ?? displays[0]
@@ -9,4 +9,4 @@ globalThis.openWindow = async (url, wanted) => {
   await chrome.windows.create({ url, type: 'popup', left, top, width, height })
 }
 
-globalThis.tellHost?.('started')
+globalThis.notifyHost?.('started')

@@ -1,9 +1,9 @@
-// Whole documents, and pieces to put into one, out of Markdown, plain text or JSON.
+// Builds documents and fragments for the rich-text editor from Markdown, plain text or JSON.
 import { toDollarSigns } from '../common/formulas'
 import { buildTitleHeading, type RichTextDocument, type RichTextNode, UNTITLED } from './document'
 import { buildCodeBlock, convertMarkdownToRichTextJson } from './snippet'
 
-/** A note's title is its only heading of the first level; a Markdown file keeps the levels that it has. */
+/** In a note, only the title is a heading of the first level. A Markdown file keeps its own levels. */
 export type MarkdownMode = 'note' | 'markdown-file'
 
 export function parseMarkdownToRichTextFragment(
@@ -17,7 +17,7 @@ export function parseMarkdownToRichTextFragment(
 interface MarkdownDocumentOptions {
   title?: string
   fallbackTitle?: string
-  /** Takes the title from the text when that begins with a heading of the first level. */
+  /** Takes the title from the text if the text begins with a heading of the first level. */
   extractTitle?: boolean
   mode?: MarkdownMode
 }
@@ -40,7 +40,7 @@ export const buildCodeBlockNoteDocument = (
   language?: string,
 ): RichTextDocument => ({ type: 'doc', content: [buildTitleHeading(title), buildCodeBlock(code, language)] })
 
-/** What a line can begin with that nobody writes in plain text. */
+/** Beginnings of lines that hardly occur in plain text. */
 const MARKDOWN_LIKE_REGEX = new RegExp(
   [
     '#{1,6}\\s+\\S',
@@ -59,7 +59,7 @@ const MARKDOWN_LIKE_REGEX = new RegExp(
   'm',
 )
 
-/** Whether a pasted text is meant as Markdown. */
+/** Whether a pasted text is probably Markdown. */
 export const looksLikeMarkdownContent = (text: string) => MARKDOWN_LIKE_REGEX.test(normalize(text))
 
 const normalize = (text: string) => toDollarSigns(text.replace(/\r\n?/g, '\n')).trim()

@@ -7,7 +7,7 @@ export type { RichTextDocument, RichTextNode }
 
 export const UNTITLED = 'Untitled'
 
-/** Titles that nobody has chosen. */
+/** Titles that the user has not chosen. */
 export const DEFAULT_NOTE_TITLES = ['', UNTITLED]
 
 export const buildTitleHeading = (title: string): RichTextNode => ({
@@ -25,7 +25,7 @@ export const hasContentfulRichTextNode = (node?: RichTextNode | null): boolean =
   !!node &&
   (CONTENTFUL_RICH_TEXT_NODE_TYPES.has(node.type) || (node.content ?? []).some(hasContentfulRichTextNode))
 
-/** Whether nobody has written anything into the note yet. */
+/** Whether the note is still empty. */
 export function isBlankNoteData(note?: NoteData | null): boolean {
   if (!note) return true
   const [first, ...others] = (note.content as RichTextDocument | undefined)?.content ?? []

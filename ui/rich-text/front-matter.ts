@@ -1,2 +1,2 @@
-/** Properties that many programs keep at the top of a file, which Markdown itself would take for a heading. */
+/** Matches the properties that many programs keep at the top of a file. Markdown would read them as a heading. */
 export const FRONT_MATTER = /^---\r?\n(?=[\w-]+:)[\s\S]*?\n---[ \t]*(?:\r?\n|$)/

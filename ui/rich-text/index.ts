@@ -6,5 +6,5 @@ export { parseInlineMarkdown } from './inline'
 export * from './kinds'
 export * from './table'
 
-/** Reads and writes whole Markdown files. The parser is large, and the window starts without it. */
+/** Loads the code that reads and writes whole Markdown files. Its parser is large and not needed at the start. */
 export const loadMarkdownFiles = () => import('./markdown')

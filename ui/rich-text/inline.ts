@@ -1,7 +1,7 @@
 import { formulaAt } from '../common/formulas'
 import { buildText, type RichTextNode } from './document'
 
-/** Longer markers first: "**" is no pair of italics. */
+/** Longer markers come first, or "**" would be read as two italic markers. */
 const MARKERS = [
   ['**', 'bold'],
   ['*', 'italic'],
@@ -10,8 +10,8 @@ const MARKERS = [
 ] as const
 
 /**
- * Text with its four simple marks, which do not nest. A marker that nothing closes is text like any other, and so are
- * those within formulas, where they mean something else.
+ * Parses text with four simple marks, which do not nest. Markers that are not closed are plain text, and so are those inside
+ * formulas, where they have another meaning.
  */
 export function parseInlineMarkdown(text: string): RichTextNode[] {
   const nodes: RichTextNode[] = []
@@ -24,7 +24,7 @@ export function parseInlineMarkdown(text: string): RichTextNode[] {
     }
     const start = index + marker.length
     const end = text.indexOf(marker, start)
-    if (end < 0) break // the rest is plain
+    if (end < 0) break // The rest is plain text.
     nodes.push(...buildText(text.slice(plainStart, index)))
     for (const node of buildText(text.slice(start, end))) nodes.push({ ...node, marks: [{ type: mark }] })
     index = end + marker.length

@@ -1,7 +1,8 @@
-// All nodes and marks that a document can hold. A new one begins here: without its extension of the editor and its
-// Markdown in both directions the code doesn't compile.
+// All kinds of nodes and marks in a document. A new one begins here: the code doesn't compile until it has its extension
+// of the
+// editor and its Markdown in both directions.
 
-/** Whether a node says something even without text. A note with nothing that does counts as blank and isn't stored. */
+/** Whether a node counts as content even without text. A note without any content is blank and is not stored. */
 const isContentful = {
   doc: false,
   titleHeading: false,
@@ -35,7 +36,7 @@ export type NodeType = keyof typeof isContentful
 
 export const CONTENTFUL_RICH_TEXT_NODE_TYPES = new Set([
   ...Object.entries(isContentful).flatMap(([type, isContentful]) => (isContentful ? [type] : [])),
-  ...['math', 'mathematics'], // No longer made, but stored notes may have them.
+  ...['math', 'mathematics'], // The editor no longer creates these, but stored notes may contain them.
 ])
 
 export type MarkType =

@@ -12,7 +12,7 @@ import {
 } from '.'
 import { buildRichTextFileDocument } from './markdown'
 
-/** A node on one line: its type, its attributes' values, what is in it, and texts with their marks. */
+/** Writes a node on one line: its type, the values of its attributes, its content, and texts with their marks. */
 function brief({ type, attrs, content = [], text, marks = [] }: RichTextNode): string {
   if (type === 'text') return marks.map((mark) => `${mark.type}:`).join('') + text
   const values = Object.values(attrs ?? {}).map((value) => `.${value}`)
@@ -105,7 +105,7 @@ test.each([
   expect(looksLikeMarkdownContent(text)).toBe(expected)
 })
 
-test('a note is blank until somebody writes into it', () => {
+test('a note is blank until something is written into it', () => {
   const note = (title: string, nodes: RichTextNode[] = [{ type: 'paragraph' }], quotes?: unknown[]) =>
     ({ content: { type: 'doc', content: [{ type: 'titleHeading' }, ...nodes] }, title, quotes }) as NoteData
   expect(isBlankNoteData(undefined)).toBe(true)

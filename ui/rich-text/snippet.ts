@@ -1,11 +1,11 @@
-// Markdown as blocks of the editor. It is read line by line: headings, code, formulas, quotes, tables and flat lists;
-// every other line is a paragraph.
+// Reads Markdown as blocks of the editor, line by line: headings, code, formulas, quotes, tables and flat lists. Every other
+// line is a paragraph.
 import { buildText, type RichTextNode } from './document'
 import { parseInlineMarkdown } from './inline'
 import { parseMarkdownTable } from './table'
 
 interface ConvertOptions {
-  /** Headings move one level down, since the title is the only one of the first level. */
+  /** Moves headings one level down, since only the title has the first level. */
   reserveTitleHeading?: boolean
 }
 
@@ -28,7 +28,7 @@ export function convertMarkdownToRichTextJson(
   return { type: 'doc', content: blocks.list }
 }
 
-/** Lines of one list or quote follow each other; anything else ends it. */
+/** Collects blocks. Successive lines of a list or quote are added to the same block, which any other block ends. */
 class Blocks {
   readonly list: RichTextNode[] = []
   #group: (RichTextNode & { content: RichTextNode[] }) | undefined
@@ -47,7 +47,7 @@ class Blocks {
   }
 
   endGroup() {
-    // The editor refuses a quote with nothing in it.
+    // The editor refuses an empty quote.
     if (this.#group && !this.#group.content.length) this.list.pop()
     this.#group = undefined
   }
@@ -55,7 +55,7 @@ class Blocks {
 
 const FENCE = '```'
 
-/** Returns the index of the last line that belongs to the code. */
+/** Reads a code block and returns the index of its last line. */
 function readCode(lines: string[], start: number, blocks: Blocks): number {
   let end = start + 1
   while (end < lines.length && !lines[end]?.trim().startsWith(FENCE)) end++
@@ -72,7 +72,7 @@ export const buildCodeBlock = (code: string, language?: string): RichTextNode =>
 
 const FORMULA_SIGNS = '$$'
 
-/** One paragraph, though it may be written on several lines. Signs that nothing closes are text. */
+/** Reads a formula, which can have several lines, as one paragraph. Dollar signs that are not closed are plain text. */
 function readFormula(lines: string[], start: number, blocks: Blocks): number {
   const isClosed = (end: number) => {
     const text = lines[end]?.trim() ?? ''
@@ -99,7 +99,7 @@ const buildQuoted = (text: string) => (text ? [buildParagraph(text)] : [])
 const BULLET = /^[-*+] (.*)$/
 const NUMBER = /^(\d+)\.\s(.*)$/
 
-/** A table, an item of a list or a paragraph. Returns the index of the last line that belongs to it. */
+/** Reads a table, a list item or a paragraph. Returns the index of its last line. */
 function readLine(lines: string[], index: number, blocks: Blocks): number {
   const table = parseMarkdownTable(lines, index)
   if (table) {
@@ -115,7 +115,7 @@ function readLine(lines: string[], index: number, blocks: Blocks): number {
   return index
 }
 
-/** Items with empty lines between them are lists of their own, which must not all begin with 1. */
+/** Empty lines split a list into several ones, which therefore keep their first number. */
 const startOf = (number = '1') => (Number(number) === 1 ? undefined : { start: Number(number) })
 
 const buildItem = (text: string): RichTextNode => ({ type: 'listItem', content: [buildParagraph(text)] })

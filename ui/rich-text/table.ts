@@ -3,7 +3,7 @@ import { parseInlineMarkdown } from './inline'
 
 type CellType = 'tableCell' | 'tableHeader'
 
-/** Cells of at least three dashes, each with an optional colon on either side. */
+/** Matches cells of at least three dashes, each with an optional colon on either side. */
 const TABLE_SEPARATOR_REGEX = /^:?-{3,}:?(?:\s*\|\s*:?-{3,}:?)*$/
 
 export const isMarkdownTableSeparator = (line: string) =>
@@ -16,7 +16,7 @@ export const splitMarkdownTableRow = (line: string): string[] =>
 
 const withoutOuterBars = (line: string) => line.trim().replace(/^\|/, '').replace(/\|$/, '')
 
-/** The table whose header is the line at `index`, and the index of its last line. */
+/** Returns the table whose header is the line at `index`, and the index of its last line. */
 export function parseMarkdownTable(lines: string[], index: number) {
   const header = lines[index]
   if (!header?.includes('|') || !isMarkdownTableSeparator(lines[index + 1] ?? '')) return undefined

@@ -87,7 +87,7 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
       this.#attachTo('page') // the workers of outside sites would never end while we are attached to them
       resolve(worker)
     })
-    worker.post('Runtime.addBinding', { name: 'tellHost' })
+    worker.post('Runtime.addBinding', { name: 'notifyHost' })
     worker.post('Runtime.runIfWaitingForDebugger')
   }
 

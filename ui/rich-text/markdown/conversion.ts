@@ -1,8 +1,8 @@
-// What the tables of nodes and marks say about Markdown.
+// The types of the tables that convert nodes and marks from and to Markdown.
 import type { BlockContent, Html, Nodes, PhrasingContent } from 'mdast'
 import type { RichTextNode } from '../document'
 
-/** An HTML element with Markdown in it, which the parser knows only as two tags with something between them. */
+/** An HTML element with Markdown inside. The parser itself returns only its two tags and the nodes between them. */
 export interface HtmlElement {
   type: 'element'
   /** The markup before the content. */
@@ -13,7 +13,7 @@ export interface HtmlElement {
 
 export type MarkdownNode = Nodes | HtmlElement
 
-/** By the types of Markdown's syntax tree. What returns undefined leaves the node to others. */
+/** Functions by the types of Markdown's syntax tree. If one returns undefined, the next entry of the table is tried. */
 export type Readers<Result> = {
   [Type in MarkdownNode['type']]?: (
     node: Extract<MarkdownNode, { type: Type }>,
@@ -24,32 +24,32 @@ export type Readers<Result> = {
 export interface MarkdownReader {
   blocks(nodes: readonly MarkdownNode[]): RichTextNode[]
   inline(nodes: readonly MarkdownNode[]): RichTextNode[]
-  /** The address to which the label of a link or picture refers. */
+  /** Looks up the address for a link or picture that refers to a definition. */
   addressOf(node: { identifier: string }): { url: string; title?: string | null } | undefined
 }
 
 export interface MarkdownWriter {
-  /** `Block` is what the content becomes by its own entries in the table. */
+  /** `Block` is the type that the content's entries in the table return. */
   blocks<Block extends Nodes = BlockContent>(content: RichTextNode['content']): Block[]
   inline(content: RichTextNode['content']): PhrasingContent[]
-  /** Joins lines with blanks, for headings and other places that can't hold a line break. */
+  /** Replaces line breaks by spaces, for headings and other places that can't contain any. */
   oneLine(content: RichTextNode['content']): PhrasingContent[]
 }
 
 export interface NodeConversion {
-  /** It stands in a line of text. */
+  /** The node is part of a line of text. */
   isInline?: boolean
   toMarkdown(node: RichTextNode, write: MarkdownWriter): Nodes[]
-  /** Empty for nodes that Markdown doesn't know, which come back as the node that their Markdown stands for. */
+  /** Empty for nodes that Markdown lacks. Their Markdown is read as other nodes. */
   fromMarkdown: Readers<RichTextNode>
 }
 
 export type Attributes = Record<string, unknown>
 
 export interface MarkConversion {
-  /** Markdown inside its text is not parsed, so it must be the innermost mark. */
+  /** Markdown inside the text is not parsed, so this must be the innermost mark. */
   isLiteral?: boolean
   toMarkdown(children: PhrasingContent[], attrs: Attributes): PhrasingContent[]
-  /** The attributes of the mark that all text in the node gets. */
+  /** Returns the attributes of the mark that all text in the node gets. */
   fromMarkdown: Readers<Attributes>
 }

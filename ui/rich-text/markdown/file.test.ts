@@ -35,7 +35,7 @@ lines, see [there][1].
 Last \\* words
 `
 
-/** As the editor hands it over: with a last line that one can write into. */
+/** Changes the document and adds an empty last line, as the editor does. */
 function edited(source: string, change: (blocks: RichTextNode[]) => void): RichTextDocument {
   const { content } = buildRichTextFileDocument(source, 'Name')
   change(content)

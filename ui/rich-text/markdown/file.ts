@@ -1,4 +1,4 @@
-// Whole text files as documents of the editor, and edited documents as files again.
+// Converts whole text files to documents of the editor, and edited documents back to files.
 import { countBy } from 'es-toolkit'
 import { buildCodeBlockNoteDocument } from '../build'
 import {
@@ -34,7 +34,7 @@ function buildMarkdownFileDocument(text: string, fallbackTitle: string): RichTex
 
 const withPlainLineEndings = (text: string) => text.replace(/\r\n?/g, '\n')
 
-/** The title is the first block when that is a heading of the first level; only properties may stand before it. */
+/** The title is the first block if that is a heading of the first level. Only properties may come before it. */
 function titleIndexOf(blocks: (RichTextNode | undefined)[]): number {
   const index = isFrontMatter(blocks[0]) ? 1 : 0
   const { type, attrs } = blocks[index] ?? {}
@@ -47,8 +47,8 @@ const isFrontMatter = (block: RichTextNode | undefined) => {
 }
 
 /**
- * The edited file. Blocks that nobody has changed stay as they are written in `source`, so that a comparison of the two
- * files shows only what was edited. `fallbackTitle` is the title that the document got for want of one in the file.
+ * Returns the edited file. Unchanged blocks are copied from `source`, so that a comparison of the two files shows only what
+ * was edited. `fallbackTitle` is the title that the document got if the file had none.
  */
 export function writeMarkdownFile(
   { content }: RichTextDocument,
@@ -67,7 +67,7 @@ export function writeMarkdownFile(
   const written = convertRichTextToMarkdown(blocks)
   if (written.trimEnd() === convertRichTextToMarkdown(shown).trimEnd()) return source
   const merged = mergeWithSource(blocks.map(convertRichTextToMarkdown).filter(Boolean), own, plain)
-  // Pieces that are written apart may run together, as two lists do.
+  // Blocks that are written separately can merge when they are read again, such as two lists.
   const isSame =
     convertRichTextToMarkdown(readMarkdown(merged)) === convertRichTextToMarkdown(readMarkdown(written))
   const hidden = own.filter(({ block }) => !block).map(({ start, end }) => plain.slice(start, end))
@@ -77,12 +77,12 @@ export function writeMarkdownFile(
 
 const lastLineEnding = (source: string) => (source.endsWith('\n') ? '\n' : '')
 
-/** `written` are the blocks of the edited document as Markdown. */
+/** Merges the blocks of the edited document, which are in `written` as Markdown, with the unchanged parts of the source. */
 function mergeWithSource(written: string[], own: SourceBlock[], source: string): string {
   const ownTexts = own.map(({ block }) => block && convertRichTextToMarkdown(block))
   const counts = countBy([...written, ...ownTexts], String)
   let merged = ''
-  let last = -1 // The piece of the source that was taken over last, or -2 behind a new one.
+  let last = -1 // The block of the source that was copied last, or -2 after a new block.
   let next = 0
   const takeOver = (index: number) => {
     const { start = 0, end = 0 } = own[index] ?? {}
@@ -91,7 +91,7 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
     merged += source.slice(start, end)
     last = index
   }
-  /** Takes over comments and link definitions, which have no block, behind the block that they follow. */
+  /** Copies comments and link definitions, which have no block, behind the block that they follow in the source. */
   const takeOverHidden = (end: number) => {
     for (; next < end; next++) if (!own[next]?.block) takeOver(next)
   }
@@ -101,7 +101,7 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
   }
   takeOverHidden(nextShown())
   for (const text of written) {
-    // A text that occurs more than once, as a rule, says nothing about where in the source one is.
+    // A text that occurs more than once, such as a rule, can't be located in the source.
     const isUnique = counts[text] === 2
     const index = ownTexts[next] === text ? next : isUnique ? ownTexts.indexOf(text, next) : -1
     if (index >= 0) {
@@ -121,10 +121,10 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
   return merged + (last === own.length - 1 ? source.slice(own[last]?.end ?? 0) : lastLineEnding(source))
 }
 
-/** A word that would start a block if it stood at the beginning of a line. */
+/** Matches a word that would start a block at the beginning of a line. */
 const BLOCK_START = /^(?:[-+*=#>|:~`]|\d+[.)])/
 
-/** Lines are as long as those of the paragraph that the text replaces, so that those before the change stay the same. */
+/** Wraps the text to the line length of the paragraph that it replaces, so that lines before the change stay the same. */
 function wrapLike(paragraph: string, text: string): string {
   const lines = paragraph.split('\n')
   if (lines.length === 1) return text

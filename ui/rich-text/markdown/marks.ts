@@ -1,4 +1,4 @@
-// How each mark of a text is written as Markdown, and what of a Markdown file becomes it.
+// Converts each mark of the editor to Markdown and back.
 import type { Nodes, PhrasingContent } from 'mdast'
 import { textOf } from '../../../base/values'
 import type { MarkType } from '../kinds'
@@ -48,7 +48,7 @@ export const markConversions: Record<MarkType, MarkConversion> = {
     fromMarkdown: { element: ({ opening }) => readStyle(opening.value) },
   },
 
-  /** What Markdown knows and the editor doesn't, such as other HTML and footnotes. It is shown and written as it stands. */
+  /** Markdown that the editor has no mark for, such as other HTML and footnotes. It is shown and written as in the file. */
   rawMarkdown: {
     isLiteral: true,
     toMarkdown: (children) => [{ type: 'html', value: sourceOf(children) }],
@@ -56,7 +56,7 @@ export const markConversions: Record<MarkType, MarkConversion> = {
   },
 }
 
-/** A text with several of these styles is written with the first one only. */
+/** If a text has several of these styles, only the first one is written. */
 const STYLES = [
   ['color', 'color'],
   ['fontSize', 'font-size'],
@@ -84,7 +84,7 @@ const between = (
   end: string,
 ): PhrasingContent[] => [{ type, value: start }, ...children, { type, value: end }]
 
-/** Blanks at its edges stand outside: behind a blank, the closing signs would open another emphasis. */
+/** Moves spaces at the edges outside, since a closing sign behind a space would be read as an opening one. */
 function emphasize(type: 'strong' | 'emphasis' | 'delete', children: PhrasingContent[]): PhrasingContent[] {
   const first = children[0]
   const last = children.at(-1)

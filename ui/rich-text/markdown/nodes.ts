@@ -1,4 +1,4 @@
-// How each node of a document is written as Markdown, and what of a Markdown file becomes it.
+// Converts each node of the editor to Markdown and back.
 import { escape as escapeHtml, unescape as unescapeHtml } from 'es-toolkit'
 import type {
   AlignType,
@@ -18,7 +18,7 @@ import { buildText, getRichTextNodeText, type RichTextNode } from '../document'
 import type { NodeType } from '../kinds'
 import type { MarkdownNode, MarkdownReader, MarkdownWriter, NodeConversion } from './conversion'
 
-/** Where several nodes can be made of the same Markdown, the first that accepts it is taken. */
+/** If several nodes can be made from the same Markdown, the first one that accepts it is used. */
 export const nodeConversions: Record<NodeType, NodeConversion> = {
   doc: { toMarkdown: ({ content }, write) => write.blocks(content), fromMarkdown: {} },
 
@@ -69,7 +69,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
 
   taskItem: {
     toMarkdown: (item, write) => [{ ...writeItem(item, write), checked: Boolean(item.attrs?.checked) }],
-    fromMarkdown: {}, // Its list reads it.
+    fromMarkdown: {}, // The list reads its items.
   },
 
   orderedList: {
@@ -100,7 +100,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
 
   listItem: {
     toMarkdown: (item, write) => [writeItem(item, write)],
-    fromMarkdown: {}, // Its list reads it.
+    fromMarkdown: {}, // The list reads its items.
   },
 
   blockquote: {
@@ -119,7 +119,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
         children: write.blocks(blocks),
       }))
     },
-    fromMarkdown: {}, // Markdown has no way back to the passage, so it is read as a quotation.
+    fromMarkdown: {}, // Markdown can't link to the passage, so it is read as a plain quotation.
   },
 
   codeBlock: {
@@ -154,7 +154,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
       const path = textOf(attrs.absolutePath) || decodePath(textOf(attrs.url))
       return path ? writePicture({ src: `images/${encodePath(nameIn(path))}`, alt: attrs.alt }) : []
     },
-    fromMarkdown: {}, // A file brings no pictures with it.
+    fromMarkdown: {}, // Pictures in a file are read as `image`.
   },
 
   horizontalRule: {
@@ -187,7 +187,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
   detailsContent: { toMarkdown: ({ content }, write) => write.blocks(content), fromMarkdown: {} },
 
   tableOfContentsNode: {
-    toMarkdown: () => [], // Whoever shows Markdown makes its own.
+    toMarkdown: () => [], // Programs that show Markdown create their own.
     fromMarkdown: {},
   },
 
@@ -226,10 +226,10 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
 
 const buildParagraph = (content: RichTextNode[]): RichTextNode => ({ type: 'paragraph', content })
 
-/** The editor refuses a quotation or the like that holds no block. */
+/** Adds an empty paragraph if there are no blocks, since the editor refuses quotations and the like without any. */
 const withText = (blocks: RichTextNode[]) => (blocks.length ? blocks : [buildParagraph([])])
 
-/** Between Chinese or Japanese characters a line break in the file stands for nothing, elsewhere for a blank. */
+/** Joins wrapped lines. Between Chinese or Japanese characters a line break is dropped, elsewhere it becomes a space. */
 const joinLines = (text: string) =>
   text
     .replace(
@@ -238,7 +238,7 @@ const joinLines = (text: string) =>
     )
     .replace(/\n/g, ' ')
 
-/** Formulas stay as they are: signs mean something else in them. */
+/** Writes text but leaves formulas unescaped, since their signs have another meaning. */
 function writeText(text: string): PhrasingContent[] {
   const written: PhrasingContent[] = []
   let end = 0
@@ -249,7 +249,7 @@ function writeText(text: string): PhrasingContent[] {
   return [...written, ...writeLines(text.slice(end))]
 }
 
-/** Plain text that was pasted may hold line breaks, which the editor shows. */
+/** Writes the line breaks inside a text. Pasted plain text may contain them, and the editor shows them. */
 const writeLines = (text: string): PhrasingContent[] =>
   text
     .split('\n')
@@ -260,7 +260,7 @@ const writeLines = (text: string): PhrasingContent[] =>
 
 const PICTURE = '图片'
 
-/** The last part of a path, whatever system wrote it. */
+/** Returns the file name at the end of a path from any system. */
 const nameIn = (path: string) => path.replace(/^.*[\\/]/, '') || 'image.png'
 
 function writePicture(attrs: RichTextNode['attrs'] = {}): Paragraph[] {
@@ -276,7 +276,7 @@ function writePicture(attrs: RichTextNode['attrs'] = {}): Paragraph[] {
   return [{ type: 'paragraph', children: [picture] }]
 }
 
-/** A picture alone in its paragraph is a block. */
+/** Reads a picture that is alone in its paragraph as a block. */
 function readLonePicture({ children }: Paragraph, read: MarkdownReader): RichTextNode | undefined {
   const [picture, ...others] = children
   if (others.length || (picture?.type !== 'image' && picture?.type !== 'imageReference')) return undefined
@@ -291,7 +291,7 @@ function writeList({ content }: RichTextNode, write: MarkdownWriter): List[] {
 }
 
 function writeItem({ content = [] }: RichTextNode, write: MarkdownWriter): ListItem {
-  // An item that begins with code or the like has an empty paragraph before it, since the editor wants one.
+  // The editor needs a paragraph at the start of each item. If it is empty and other blocks follow, it is not written.
   const [first, ...others] = content
   const isEmpty = first?.type === 'paragraph' && !first.content?.length
   return {
@@ -308,18 +308,18 @@ const readItems = (type: 'listItem' | 'taskItem', items: ListItem[], read: Markd
     return { type, ...(type === 'taskItem' && { attrs: { checked: Boolean(item.checked) } }), content }
   })
 
-/** A task among other items: the editor has tasks only in lists of their own. */
+/** Writes the box of a task as text if the list also has other items, since the editor allows tasks only in task lists. */
 function withBoxAsText({ checked, children: [first, ...others] }: ListItem): MarkdownNode[] {
   if (!isTask({ checked }) || first?.type !== 'paragraph') return first ? [first, ...others] : []
   const box = { type: 'text', value: checked ? '[x] ' : '[ ] ' } as const
   return [{ ...first, children: [box, ...first.children] }, ...others]
 }
 
-const MAX_SPAN = 1000 // As in HTML.
+const MAX_SPAN = 1000 // The limit of HTML.
 
 const spanOf = (value: unknown) => Math.min(Math.max(Number(value) || 1, 1), MAX_SPAN)
 
-/** Markdown has no merged cells: empty ones take their places, so that each value stays under its heading. */
+/** Markdown has no merged cells. They are filled up with empty ones, so that each value stays below its heading. */
 function writeTable({ content: rows = [] }: RichTextNode, write: MarkdownWriter): Nodes[] {
   const cells: TableCell[][] = rows.map(() => [])
   const align: AlignType[] = []
@@ -361,7 +361,7 @@ function writeCell({ content }: RichTextNode, write: MarkdownWriter): Nodes[] {
 
 const LINE_END = { type: 'html', value: '<br/>' } as const
 
-/** What a cell can hold of a block: its lines. */
+/** Splits a block into lines, which is all that a cell can contain. */
 function linesOf(block: Nodes): PhrasingContent[][] {
   if (block.type === 'paragraph' || block.type === 'heading')
     return [block.children.map((child) => (child.type === 'break' ? LINE_END : child))]

@@ -3,7 +3,7 @@ import type { RichTextNode } from '../document'
 import { readMarkdown } from './read'
 import { convertRichTextToMarkdown } from './write'
 
-/** A node on one line: its type, its attributes' values, what is in it, and texts with their marks. */
+/** Writes a node on one line: its type, the values of its attributes, its content, and texts with their marks. */
 function brief({ type, attrs = {}, content = [], text, marks = [] }: RichTextNode): string {
   const values = Object.values(attrs).filter((value) => value !== null && value !== undefined)
   const prefix = marks.map((mark) => `${[mark.type, ...Object.values(mark.attrs ?? {})].join('.')}:`).join('')
@@ -12,7 +12,7 @@ function brief({ type, attrs = {}, content = [], text, marks = [] }: RichTextNod
   return prefix + (content.length ? `${name}(${content.map(brief).join(', ')})` : name)
 }
 
-/** Where it is written otherwise than it was read, the third column says how. */
+/** The third column is the Markdown that is written again, if it differs from the source. */
 test.each([
   ['One paragraph\non two lines', 'paragraph(One paragraph on two lines)', 'One paragraph on two lines'],
   ['中文\n换行', 'paragraph(中文换行)', '中文换行'],

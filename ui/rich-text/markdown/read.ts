@@ -1,4 +1,4 @@
-// A Markdown file as blocks of the editor. What the editor has no node or mark for stays as it is written.
+// Reads a Markdown file as blocks of the editor. Markdown for which the editor has no node or mark is kept as source text.
 import { isEqual } from 'es-toolkit'
 import type { Definition, Html, Nodes, Root } from 'mdast'
 import { buildText, type RichTextNode } from '../document'
@@ -8,7 +8,7 @@ import { markConversions } from './marks'
 import { nodeConversions } from './nodes'
 import { parseMarkdown } from './syntax'
 
-/** A piece of a file, and the block that it becomes. Addresses of links and comments have none. */
+/** A part of a file and its block. Definitions of links and comments have no block. */
 export interface SourceBlock {
   start: number
   end: number
@@ -20,7 +20,7 @@ export const readMarkdown = (text: string): RichTextNode[] =>
 
 export function readSourceBlocks(text: string): SourceBlock[] {
   const [properties = ''] = FRONT_MATTER.exec(text) ?? []
-  // Empty lines in its place keep the positions of all that follows.
+  // The properties are replaced by empty lines, so that the positions of all other blocks stay the same.
   const tree = parseMarkdown(properties.replace(/[^\n]/g, ' ') + text.slice(properties.length))
   const reader = new Reader(text, tree)
   const end = properties.trimEnd().length
@@ -30,7 +30,7 @@ export function readSourceBlocks(text: string): SourceBlock[] {
 
 const buildLiteral = (source: string): RichTextNode => ({ type: 'paragraph', content: literalText(source) })
 
-/** The source, line by line. */
+/** Returns the source text, with a hard break between the lines. */
 const literalText = (source: string): RichTextNode[] =>
   source
     .split('\n')
@@ -122,7 +122,7 @@ const addMark = (node: RichTextNode, mark: Mark): RichTextNode =>
     ? node
     : { ...node, marks: [...(node.marks ?? []), mark] }
 
-/** As the editor has them: texts with the same marks are one. Blanks at the ends of lines mean nothing. */
+/** Joins texts with the same marks, as the editor has them, and removes spaces at the ends of lines. */
 function joinTexts(nodes: RichTextNode[]): RichTextNode[] {
   const joined: RichTextNode[] = []
   for (const [index, node] of nodes.entries()) {
@@ -138,14 +138,14 @@ function joinTexts(nodes: RichTextNode[]): RichTextNode[] {
   return joined
 }
 
-/** What no reader of the file sees. Exported, it stands where it was. */
+/** Comments and definitions, which are not visible in the text. They are kept when the file is written. */
 const isHidden = (node: MarkdownNode) =>
   node.type === 'definition' || (node.type === 'html' && /^<!--(?:(?!-->)[\s\S])*-->$/.test(node.value))
 
 const definitionsIn = (node: Nodes): Definition[] =>
   node.type === 'definition' ? [node] : 'children' in node ? node.children.flatMap(definitionsIn) : []
 
-/** The parser knows only the tags of HTML, not what lies between them. */
+/** Joins the tags of an HTML element with the nodes between them, since the parser returns them separately. */
 function joinElements(nodes: readonly MarkdownNode[]): MarkdownNode[] {
   const joined: MarkdownNode[] = []
   for (let index = 0; index < nodes.length; index++) {
@@ -172,7 +172,7 @@ function findClosingTag(nodes: readonly MarkdownNode[], start: number, { value }
   })
 }
 
-/** Two equals signs on either side, as many programs for notes have it. */
+/** Reads text between two pairs of equals signs as highlighted, as many programs for notes do. */
 function splitHighlights(node: MarkdownNode): MarkdownNode[] {
   if (node.type !== 'text') return [node]
   const parts = node.value.split(/==(?=\S)([^=]+)(?<=\S)==/)

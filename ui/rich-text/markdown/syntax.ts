@@ -1,4 +1,4 @@
-// The syntax of Markdown files: CommonMark with the tables, tasks, strike-through and formulas that people use.
+// The syntax of Markdown files: CommonMark with tables, tasks, strike-through and formulas.
 import { isEqual } from 'es-toolkit'
 import type { Literal, Nodes, Root, Table, TableCell } from 'mdast'
 import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
@@ -7,7 +7,7 @@ import type { Code, Construct, Extension, State as Step } from 'micromark-util-t
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 
-/** A formula as it is written, with its dollar signs. */
+/** A formula in its source form, with the dollar signs. */
 export interface Formula extends Literal {
   type: 'formula'
 }
@@ -43,8 +43,8 @@ const gfm = extensionsOf(remarkGfm, { singleTilde: false })
 const math = extensionsOf(remarkMath)
 
 /**
- * Formulas in a line follow the rule of `FORMULA`, by which the editor draws them: with the parser's own, everything between
- * two prices would be one. Those on lines of their own are the parser's.
+ * Reads formulas within a line by the rule of `FORMULA`, which the editor also uses to draw them. By the parser's own rule,
+ * the text between two prices would be a formula. Formulas on lines of their own are left to the parser.
  */
 const formulaInLine: Construct = {
   name: 'formula',
@@ -73,7 +73,7 @@ const formulaInLine: Construct = {
         effects.consume(code)
         return inside
       }
-      // The parser wants each line ending in a token of its own.
+      // The parser requires a separate token for each line ending.
       effects.exit('formulaText')
       effects.enter('lineEnding')
       effects.consume(code)
@@ -104,7 +104,7 @@ const formulaInLine: Construct = {
 const DOLLAR = 36
 const DIGIT_0 = 48
 const DIGIT_9 = 57
-const isLineEnding = (code: Code) => code !== null && code < -2 // The parser's own codes for them.
+const isLineEnding = (code: Code) => code !== null && code < -2 // The parser uses negative codes for line endings.
 const isSpace = (code: Code) => code !== null && (code < 0 || code === 32)
 
 const formulaNodes: TreeExtension = {
@@ -131,7 +131,7 @@ const parserOptions = {
 
 export const parseMarkdown = (text: string): Root => fromMarkdown(text, parserOptions)
 
-/** Without a line ending behind the last line. */
+/** Writes a tree as Markdown, without a line ending after the last line. */
 export function stringifyMarkdown(tree: Root): string {
   const text = toMarkdown(tree, writerOptions)
   const last = tree.children.at(-1)
@@ -141,7 +141,7 @@ export function stringifyMarkdown(tree: Root): string {
 
 const { paragraph, heading } = defaultHandlers
 
-/** Text is escaped only where it would else be read as something other than text, so that most of it stays as one wrote it. */
+/** Escapes text only if it would be read as something else otherwise, so that most text stays as the user wrote it. */
 const escapedIfNeeded =
   (handle: Handle): Handle =>
   (node, parent, state, info) => {
@@ -153,7 +153,7 @@ const escapedIfNeeded =
     return isReadAs(plain, node) ? plain : handle(node, parent, state, info)
   }
 
-/** Without any of these, a text can only be text. */
+/** Matches the characters with a meaning in Markdown. A text without any of them needs no check. */
 const SIGNS = /[\\`*_~[\]<>&#|!]|^\s*(?:[-+=]|\d+[.)])/m
 
 const plainTextIn = (node: Nodes): string => {
@@ -161,7 +161,7 @@ const plainTextIn = (node: Nodes): string => {
   return 'children' in node ? (node.children as Nodes[]).map(plainTextIn).join('') : ''
 }
 
-/** What would end the table's cell, the link's address or the like in which it stands. */
+/** Whether the rule is for characters that would end the surrounding construct, such as a table cell or a link's address. */
 const isAboutStructure = ({ atBreak, inConstruct }: State['unsafe'][number]) =>
   !atBreak && inConstruct !== undefined && ![inConstruct].flat().includes('phrasing')
 
@@ -170,7 +170,7 @@ function isReadAs(text: string, node: Nodes): boolean {
   return block ? !others.length && isEqual(essence(block), essence(node)) : !text
 }
 
-/** What counts for a reader: texts that follow each other are one, and a bare address is a text that leads there. */
+/** Reduces a node to what a reader sees: adjacent texts are joined, and a bare address equals a link with that address. */
 function essence(node: Nodes): unknown {
   if (node.type === 'image') return [node.type, node.url, node.alt || '', node.title || '']
   if (!('children' in node)) return [node.type, 'value' in node ? node.value : '']
@@ -212,7 +212,7 @@ const writeParagraph: Handle = (node, parent, state, info) => {
 
 const DELIMITERS = { left: ':---', center: ':---:', right: '---:', none: '---' }
 
-/** Short lines: padding all cells to the longest would change each line with every edit. */
+/** Writes tables without padding, since aligned columns would change every line with each edit. */
 const writeTable: Handle = ({ children, align }: Table, _parent, state, info) => {
   const exit = state.enter('tableCell')
   const writeRow = (cells: string[]) => `| ${cells.join(' | ')} |`
@@ -241,7 +241,7 @@ const writerOptions: Options = {
     heading: escapedIfNeeded(heading),
     table: writeTable,
     formula: ({ value }: Formula) => value,
-    // Two blanks at the end of a line, which every reader of Markdown knows.
+    // Two spaces at the end of a line are a break for every reader of Markdown.
     break: (...given: Parameters<Handle>) => defaultHandlers.break(...given).replace('\\', '  '),
   },
 }

@@ -1,4 +1,4 @@
-// Documents of the editor as Markdown for people and other programs. Pictures are named as they lie beside the text.
+// Writes documents of the editor as Markdown for other programs and for people. Pictures are expected beside the text.
 import { isEqual } from 'es-toolkit'
 import type { Nodes, PhrasingContent, RootContent } from 'mdast'
 import type { RichTextNode } from '../document'
@@ -28,7 +28,7 @@ function writeNode(node: RichTextNode): Nodes[] {
   return conversion ? conversion.toMarkdown(node, writer) : writer.blocks(node.content)
 }
 
-/** Neighbours with the same mark share it, and the one that goes on longest is the outer one. */
+/** Text nodes with the same mark share it. The mark that covers the most nodes is the outermost. */
 function writeMarked(content: RichTextNode[]): PhrasingContent[] {
   const written: PhrasingContent[] = []
   for (let index = 0; index < content.length; ) {
@@ -57,7 +57,7 @@ function writeMarked(content: RichTextNode[]): PhrasingContent[] {
 const conversionOf = ({ type }: Mark) =>
   Object.hasOwn(markConversions, type) ? markConversions[type as MarkType] : undefined
 
-/** Those in whose text signs have no meaning come last. */
+/** Returns the marks that can be on the outside. Literal marks, whose text is not parsed, must be the innermost. */
 function outerMarks({ marks = [] }: RichTextNode): Mark[] {
   const outer = marks.filter((mark) => !conversionOf(mark)?.isLiteral)
   return outer.length ? outer : marks
