@@ -10,8 +10,13 @@ export interface Paragraph {
   formulas: Map<string, Cut>
   /** The bullet or number of a list item. */
   marker?: Cut | string
-  /** The row of dots that leads from the title of a contents entry to its page number, and where it begins. */
-  leader?: { dots: Cut; left: number }
+  /** The row of dots that leads from the title of a contents entry to its page number. */
+  leader?: Cut
+  /**
+   * Set when this is a displayed formula or a listing. It has no text of its own: it moves with the paragraphs around
+   * it, and looks as in the source.
+   */
+  inset?: Cut
   look: Look
 }
 

@@ -1,5 +1,6 @@
 // The paragraphs to translate. They keep only what typesetting needs, since all of a book's are in memory at once.
-import { boxAround } from '../common/pages/box'
+import { areaOf, areNear, type Box, contains } from '../common/pages/box'
+import { glyphsOf } from '../common/pages/layout/roles'
 import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
@@ -11,6 +12,9 @@ import { findFlows, lookOf } from './typeset/flows'
 /** Addresses, and what has digits in it: dates, numbers of articles and prices. */
 const NEEDS_NO_TRANSLATION = /\S+@\S+|(?:https?:|www\.)\S+|[\x21-\x7e]*\d[\x21-\x7e]*/g
 
+/** A larger shape is the background of the page. */
+const MAX_DRAWING_SHARE = 0.5
+
 export const sourceTextOf = ({ spans }: Paragraph) => textOfSpans(spans).trim()
 
 /** Leaves out blocks that have no words, only formulas, numbers, code or addresses. */
@@ -21,7 +25,27 @@ export const toTranslate = (blocks: readonly TextBlock[]) =>
     return (hasWords || continues) && PROSE_KINDS.some((prose) => prose === kind)
   })
 
+/**
+ * Returns the displayed formulas and the listings in the columns of translated text. Those in a frame or with drawings
+ * are left out, since only their glyphs and the bars of fractions could be moved.
+ */
+export function findInsets(
+  { isScan, frame, blocks, shapes }: AnalyzedPage,
+  translated: readonly TextBlock[],
+): TextBlock[] {
+  if (isScan) return []
+  const columns = new Set(translated.map(({ column }) => column))
+  const drawings = shapes.filter((shape) => areaOf(shape) < frame.width * frame.height * MAX_DRAWING_SHARE)
+  const hasDrawing = (block: Box) =>
+    drawings.some((shape) => areNear(shape, block, -1) && !(shape.kind === 'rule' && contains(block, shape)))
+  return blocks.filter(
+    (block) =>
+      (block.kind === 'formula' || block.kind === 'code') && columns.has(block.column) && !hasDrawing(block),
+  )
+}
+
 export class ParagraphCollector {
+  /** Those to translate. */
   readonly paragraphs: Paragraph[] = []
   readonly flows: Flow[] = []
   readonly #parts = new WeakMap<Paragraph, Part[]>()
@@ -34,7 +58,8 @@ export class ParagraphCollector {
     const added = new Map<TextBlock, Paragraph>()
     for (const block of page.blocks) {
       const paragraph = rewrite && translated.has(block) ? this.#add(block, rewrite) : undefined
-      if (paragraph) added.set(block, paragraph)
+      const inset = rewrite?.insets.has(block) ? insetOf(block, rewrite) : undefined
+      if (paragraph || inset) added.set(block, (paragraph ?? inset) as Paragraph)
       if (!interruptsText(block.kind)) this.#open = paragraph
     }
     for (const flow of findFlows(page, added)) this.#addFlow(flow)
@@ -56,7 +81,7 @@ export class ParagraphCollector {
       spans: [],
       formulas: new Map(),
       marker: rewrite.cutOut(block.marker, baseline) ?? textOfSpans(block.marker),
-      leader: leaderOf(block, rewrite),
+      leader: rewrite.cutOut(block.entryEnd?.dots ?? [], block.lines.at(-1)?.baseline ?? 0),
       look: lookOf(block),
     }
     if (!continued) this.paragraphs.push(paragraph)
@@ -75,8 +100,9 @@ export class ParagraphCollector {
   }
 }
 
-function leaderOf({ lines, entryEnd }: TextBlock, rewrite: PageRewrite): Paragraph['leader'] {
-  const dots = entryEnd?.dots ?? []
-  const cut = rewrite.cutOut(dots, lines.at(-1)?.baseline ?? 0)
-  return cut && { dots: cut, left: boxAround(dots).left }
-}
+const insetOf = (block: TextBlock, rewrite: PageRewrite): Paragraph => ({
+  spans: [],
+  formulas: new Map(),
+  inset: rewrite.cutOut(glyphsOf(block), block.lines.at(-1)?.baseline ?? 0),
+  look: lookOf(block),
+})

@@ -6,6 +6,7 @@ import type { AiServices, CompletionRequest } from '../../base/plugin/host-tools
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { samplePath } from '../../tests/samples'
 import {
+  LINE_PITCH_PT,
   makePdf,
   makeScan,
   popplerPicture,
@@ -164,6 +165,26 @@ describe('writing', () => {
     expect(prompts[0]).toMatch(/into Simplified Chinese\.[\s\S]*- angle => 角/)
     expect(squeezed(popplerText(monoPath))).toBe('α+β很小')
     expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(150)
+  })
+
+  test('a displayed formula moves with the text around it, whole', async () => {
+    const lines = Array(3).fill('The whales of the northern sea sing their songs through the winter, and')
+    const formula = textAt(250, 250, 'a + b = g', 'Symbol') + textAt(400, 250, '(2)')
+    const source = await pdfOf(textAt(100, 200, lines) + formula + textAt(100, 280, lines))
+    const { translate } = await startEngine(() => 'Die Wale singen im Winter. '.repeat(16))
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    const placesIn = (path: string) =>
+      ['α', '\\(2\\)'].map((word) => {
+        const found = new RegExp(`xMin="(.+)" yMin="(.+)" xMax.*>${word}`).exec(popplerText(path, '-bbox'))
+        return { x: Number(found?.[1]), y: Number(found?.[2]) }
+      })
+    const [before, after] = [placesIn(source), placesIn(monoPath)]
+    const shift = (after[0]?.y ?? 0) - (before[0]?.y ?? 0)
+    expect(shift).toBeGreaterThan(LINE_PITCH_PT)
+    for (const [at, { x, y }] of before.entries()) {
+      expect(after[at]?.x).toBeCloseTo(x, 1)
+      expect(after[at]?.y).toBeCloseTo(y + shift, 1)
+    }
   })
 
   test('the number of a contents entry keeps its place, behind dots that begin where the new title ends', async () => {

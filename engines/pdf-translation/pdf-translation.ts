@@ -9,7 +9,7 @@ import { analyzePages } from '../common/pages/analyze'
 import { openPdf, type PdfSource } from '../common/pages/pdf-file'
 import { texts as pageTexts } from '../common/pages/texts'
 import { separatePageNumbers } from './contents-entries'
-import { ParagraphCollector, sourceTextOf, toTranslate } from './paragraphs'
+import { findInsets, ParagraphCollector, sourceTextOf, toTranslate } from './paragraphs'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
 import { PageRewrite } from './rewrite/page-rewrite'
 import { texts } from './texts'
@@ -46,7 +46,8 @@ export class PdfTranslation {
     for await (const analyzedPage of analyzePages(analyzed, indexes)) {
       const page = separatePageNumbers(analyzedPage)
       const blocks = toTranslate(page.blocks)
-      const rewrite = blocks.length ? new PageRewrite(document, page, blocks) : undefined
+      const insets = findInsets(page, blocks)
+      const rewrite = blocks.length ? new PageRewrite(document, page, blocks, insets) : undefined
       if (rewrite) pages.push(rewrite)
       collector.addPage(page, rewrite)
       await onProgress((indexes.indexOf(page.index) + 1) / indexes.length)

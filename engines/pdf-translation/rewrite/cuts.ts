@@ -1,5 +1,5 @@
-// A cut is a piece of the source page, an inline formula or a bullet, that is drawn again at another place. It keeps
-// the page's own glyphs, so it stays sharp and searchable and has no background.
+// A cut is a piece of the source page, like a formula or a bullet, that is drawn again at another place. It keeps the
+// page's own glyphs, so it stays sharp and searchable and has no background.
 import type { PDFObject } from '@cantoo/pdf-lib'
 import { transform } from '../../../base/pdf/geometry'
 import type { Matrix } from '../../../base/pdf/types'
@@ -9,6 +9,8 @@ import { writeNumbers } from './content-stream'
 import type { RemovedGlyph } from './text-remover'
 
 export interface Cut {
+  /** Where it stands in the source. */
+  left: number
   width: number
   /** Operators for each glyph. Their origin is the left end of the baseline, and y runs downwards. */
   glyphs: { font: PDFObject; operators: string; left: number }[]
@@ -50,7 +52,7 @@ export function makeCut(
     const thickness = Math.max(heightOf(rule), MIN_RULE_THICKNESS_PT)
     return `${writeNumbers([rule.left - box.left, centerY(rule) - thickness / 2 - baseline, widthOf(rule), thickness])} re f`
   })
-  return { width: widthOf(box), glyphs: drawn, rules: bars.join(' ') }
+  return { left: box.left, width: widthOf(box), glyphs: drawn, rules: bars.join(' ') }
 }
 
 /** Returns operators in the coordinates of the page's frame. */

@@ -18,6 +18,8 @@ export class PageRewrite {
   readonly frame: Frame
   /** Where the old text can't be taken out, as in a scan, it is painted over. */
   readonly covers: Cover[]
+  /** The formulas and listings that were taken out to be drawn again. */
+  readonly insets: ReadonlySet<Block>
   readonly #resources: PDFDict
   readonly #keptContent: PDFRef
   readonly #rules: Box[]
@@ -25,11 +27,12 @@ export class PageRewrite {
   readonly #removed: WeakMap<DrawnGlyph, RemovedGlyph>
   #cuts = ''
 
-  /** Takes the text of `blocks` out of a copy of the page's content. */
+  /** Takes the text of `blocks` and `insets` out of a copy of the page's content. */
   constructor(
     private readonly document: PDFDocument,
     page: AnalyzedPage,
     blocks: readonly Block[],
+    insets: readonly Block[],
   ) {
     const { context } = document
     const { node } = document.getPage(page.index)
@@ -37,14 +40,22 @@ export class PageRewrite {
     this.frame = page.frame
     this.#resources = node.Resources() ?? context.obj({})
     if (!node.Resources()) node.set(PDFName.of('Resources'), this.#resources)
-    this.#rules = page.isScan ? [] : rulesWithinLines(page, blocks)
-
-    const remover = new TextRemover(context, {
-      runs: page.runs,
-      glyphs: new Set(blocks.flatMap(glyphsOf).flatMap(({ source }) => source ?? [])),
-      rules: this.#rules.map((rule) => transformBox(rule, inverseTransform(page.frame.matrix))),
-    })
-    const content = remover.rewritePage(node.Contents(), this.#resources)
+    const remove = (moved: readonly Block[]) => {
+      const rules = page.isScan ? [] : rulesWithin(page, blocks, moved)
+      const remover = new TextRemover(context, {
+        runs: page.runs,
+        glyphs: new Set([...blocks, ...moved].flatMap(glyphsOf).flatMap(({ source }) => source ?? [])),
+        rules: rules.map((rule) => transformBox(rule, inverseTransform(page.frame.matrix))),
+      })
+      const content = remover.rewritePage(node.Contents(), this.#resources)
+      return { rules, remover, content }
+    }
+    const all = remove(insets)
+    const canBeDrawn = ({ source }: Glyph) => Boolean(source && all.remover.removed.get(source)?.font)
+    const whole = insets.filter((inset) => glyphsOf(inset).every(canBeDrawn))
+    const { rules, remover, content } = whole.length < insets.length ? remove(whole) : all
+    this.insets = new Set(whole)
+    this.#rules = rules
     this.#keptContent = this.#addStream(`q\n${content}\nQ`)
     this.#removed = remover.removed
     const isStillThere = ({ source }: Glyph) => page.isScan || !source || !remover.removed.has(source)
@@ -77,8 +88,10 @@ export class PageRewrite {
 }
 
 /** Underlines and the bars of formulas belong to the old text. */
-function rulesWithinLines({ shapes }: AnalyzedPage, blocks: readonly Block[]): Box[] {
-  const lines = blocks.flatMap((block) => block.lines.map((line) => grow(line, line.size * 0.15)))
+function rulesWithin({ shapes }: AnalyzedPage, blocks: readonly Block[], insets: readonly Block[]): Box[] {
+  const lines = [...blocks.flatMap((block) => block.lines), ...insets].map((line) =>
+    grow(line, line.size * 0.15),
+  )
   return shapes
     .filter((shape) => shape.kind === 'rule' && widthOf(shape) > heightOf(shape))
     .filter((rule) => lines.some((line) => contains(line, rule)))

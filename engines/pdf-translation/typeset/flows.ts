@@ -19,6 +19,7 @@ import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/mo
 import { median, mostCommon, shareOf } from '../../common/pages/statistics'
 import { isRightToLeft } from '../../common/pages/text/characters'
 import type { Flow, Look, Paragraph, Part } from '../model'
+import type { Cut } from '../rewrite/cuts'
 
 /** What stays free between a grown flow and what stands below it. */
 const MIN_GAP_EM = 0.35
@@ -60,10 +61,13 @@ export function lookOf(block: Block): Look {
 
 /** `paragraphs` are those of the blocks that get a translation. All else on the page stays where it is. */
 export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock, Paragraph>): Flow[] {
-  const figures = page.blocks.filter(({ kind }) => kind === 'figure')
-  const shapes = page.shapes.filter((shape) => !figures.some((figure) => contains(figure, shape)))
+  const isInset = (block: TextBlock) => Boolean(paragraphs.get(block)?.inset)
+  const wholes = page.blocks.filter((block) => block.kind === 'figure' || isInset(block))
+  const shapes = page.shapes.filter((shape) => !wholes.some((whole) => contains(whole, shape)))
   const [moving, fixed] = partition(page.blocks, (block) => paragraphs.has(block))
-  const pieces = moving.flatMap((block) => splitAtFloats(block, page))
+  const pieces = moving.flatMap((block) =>
+    isInset(block) ? { ...block, whole: block } : splitAtFloats(block, page),
+  )
   const placed = pieces.map((block, at): Piece => {
     const others = [
       ...fixed,
@@ -71,6 +75,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
       ...shapes.flatMap(edgesAround(block)),
     ]
     const paragraph = paragraphs.get(block.whole) as Paragraph
+    if (paragraph.inset) return { block, part: partOfInset(block, paragraph, paragraph.inset) }
     return { block, part: partOf(block, paragraph, frameOf(block, page), others) }
   })
 
@@ -191,6 +196,17 @@ function partOf(block: TextBlock, paragraph: Paragraph, frame: Box, obstacles: r
     alignment,
   }
 }
+
+const partOfInset = ({ top, bottom, lines }: TextBlock, paragraph: Paragraph, inset: Cut): Part => ({
+  ...{ left: inset.left, right: inset.left + inset.width, top, bottom },
+  paragraph,
+  firstBaseline: (lines.at(-1) as Line).baseline,
+  lastBaseline: (lines.at(-1) as Line).baseline,
+  lineCount: 0,
+  laterLineCount: 0,
+  ...{ markerIndent: 0, firstIndent: 0, otherIndent: 0 },
+  alignment: 'start',
+})
 
 function alignmentOf(
   { kind, lines, column, size, marker, entryEnd, ...box }: TextBlock,

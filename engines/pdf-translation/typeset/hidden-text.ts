@@ -41,7 +41,7 @@ export class HiddenText {
         })
       x += widthEmOf(character) * stretch
     }
-    return { width, glyphs, rules: '' }
+    return { left: 0, width, glyphs, rules: '' }
   }
 
   /** Call it when all characters are known. */

@@ -99,19 +99,21 @@ function draftOf(
   setting: Setting,
   { pitches, script }: Measures,
 ): DraftPart {
-  const { look } = part.paragraph
+  const { look, inset } = part.paragraph
   const sourcePitch = pitches.of(part)
   const pitch = pitchFor(look, sourcePitch, setting, script)
-  const space = above ? part.firstBaseline - above.lastBaseline - sourcePitch : 0
-  const natural = pitch + space
+  const distance = above ? part.firstBaseline - above.lastBaseline : 0
+  const isBesideInset = inset || above?.paragraph.inset
+  const space = isBesideInset ? Math.max(0, part.top - (above?.bottom ?? 0)) : distance - sourcePitch
+  const natural = isBesideInset ? distance : pitch + space
   const most = natural + pitch * MAX_EXTRA_GAP[look.isHeading ? 'heading' : 'paragraph']
   const item: StackItem = {
     source: part.firstBaseline,
     isAnchor: look.isHeading,
     extent: 0,
-    gap: { least: space > 0 ? pitch + space * MIN_SPACE_SHARE : natural, natural, most },
+    gap: { least: space > 0 ? natural - space * (1 - MIN_SPACE_SHARE) : natural, natural, most },
   }
-  return { part, scale: scaleOf(look, setting), pitch, start, lineEnds: [], item }
+  return { part, scale: inset ? 1 : scaleOf(look, setting), pitch, start, lineEnds: [], item }
 }
 
 /** Returns undefined when a word is wider than its line, unless it may stick out. */

@@ -47,7 +47,7 @@ export function typeset(
   const measure = (paragraph: Paragraph) =>
     new MeasuredText(wordsOf(paragraph), maker.widthOf('-', maker.faceOf(paragraph), paragraph.look.size))
 
-  const texts = new Map(paragraphs.map((paragraph) => [paragraph, measure(paragraph)]))
+  const texts = new Map([...narrowest.keys()].map((paragraph) => [paragraph, measure(paragraph)]))
   const set = setFlows(flows, { texts, pitches: new SourcePitches(flows), script: fonts.script })
   const pages = groupBy(
     flows.map(({ pageIndex }, at) => ({ pageIndex, parts: set[at] ?? [] })),
@@ -90,17 +90,16 @@ function linesOf(set: SetPart, words: readonly Word[], maker: WordMaker): SetLin
 /** Returns the row of dots from the end of an entry on. A short entry gets copies of it on the left. */
 function leaderAfter(line: SetLine): SetLine[] {
   const { leader, look } = line.part.paragraph
-  const [first, last] = [leader?.dots.glyphs[0], leader?.dots.glyphs.at(-1)]
+  const [first, last] = [leader?.glyphs[0], leader?.glyphs.at(-1)]
   if (!leader || !first || !last || first === last) return []
-  const { dots, left } = leader
   const width = sumBy(line.words, (word) => word.width + word.blankWidth) * line.scale
   const from = line.part.left + line.indent + width + look.size * MIN_LEADER_GAP_EM
-  const rowWidth = ((last.left - first.left) * dots.glyphs.length) / (dots.glyphs.length - 1)
-  const copies = Math.max(1, Math.ceil((left - from) / rowWidth) + 1)
+  const rowWidth = ((last.left - first.left) * leader.glyphs.length) / (leader.glyphs.length - 1)
+  const copies = Math.max(1, Math.ceil((leader.left - from) / rowWidth) + 1)
   return range(copies).map((copy): SetLine => {
-    const start = left - copy * rowWidth
-    const cut = { ...dots, glyphs: dots.glyphs.filter((dot) => start + dot.left > from) }
-    const word: Word = { cut, width: dots.width, blankWidth: 0, breakBefore: 'none', hang: 0 }
+    const start = leader.left - copy * rowWidth
+    const cut = { ...leader, glyphs: leader.glyphs.filter((dot) => start + dot.left > from) }
+    const word: Word = { cut, width: leader.width, blankWidth: 0, breakBefore: 'none', hang: 0 }
     return { ...line, scale: 1, words: [word], indent: start - line.part.left, alignment: 'start' }
   })
 }

@@ -65,6 +65,8 @@ export class WordMaker {
 
   /** No word is wider than `maxWidth`, except for a formula. */
   wordsOf(paragraph: Paragraph, translation: string, maxWidth: number): Word[] {
+    const { inset } = paragraph
+    if (inset) return [{ cut: inset, width: inset.width, blankWidth: 0, breakBefore: 'none', hang: 0 }]
     const { size, isHeading } = paragraph.look
     const words: Word[] = []
     const blank = this.widthOf(' ', this.faceOf(paragraph), size)
