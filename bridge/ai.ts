@@ -1,4 +1,4 @@
-// What the window and the host say to each other about AI services, questions and the documents behind them.
+// Types for requests and pushes about AI services, questions, and the documents that go with them.
 import type { TranscriptItem } from '../base/subtitles/types'
 import type { DocumentPlace, OpenRecord } from './records'
 
@@ -14,11 +14,11 @@ export interface AgentServiceModel {
   supportsTools: boolean
   supportsImageGeneration: boolean
   description?: string
-  /** What else a model was given with is kept. */
+  /** Unknown fields of a model are kept. */
   [key: string]: unknown
 }
 
-/** A service as it is stored. */
+/** A service in its stored form. */
 export interface StoredAgentService {
   id: string
   name: string
@@ -26,16 +26,16 @@ export interface StoredAgentService {
   description: string
   apiKey: string
   needApiKey: boolean
-  /** Speaks the OpenAI interface. */
+  /** The address of the interface that is compatible with OpenAI's. */
   sdkBaseURL: string
-  /** Speaks the Anthropic interface; agents need it. */
+  /** The address of the interface that is compatible with Anthropic's, which agents need. */
   agentBaseURL: string
-  /** Empty: images are made at `sdkBaseURL`. */
+  /** If this is empty, images are requested at `sdkBaseURL`. */
   imageBaseURL: string
   chatStrategy: string
   imageStrategy: string
   models: AgentServiceModel[]
-  /** Added by the user: only such a service can be deleted. */
+  /** Whether the user has added the service. Only such a service can be deleted. */
   custom: boolean
 }
 
@@ -49,17 +49,20 @@ export interface ServiceAvailability {
   supportsProvider: boolean
 }
 
-/** A service as it is listed. */
+/** A service with its availability, as lists show it. */
 export type AgentService = StoredAgentService & ServiceAvailability
 
-/** What the user enters; the host completes it. */
+/** The fields that the user enters. The host fills in the others. */
 export type AgentServiceInput = Partial<Omit<StoredAgentService, 'models'>> & {
   models?: (Partial<AgentServiceModel> & Pick<AgentServiceModel, 'id'>)[]
 }
 
 // Presets
 
-/** The author of presets that the user has written or edited. Those of others may be replaced by newer ones. */
+/**
+ * The author of presets that the user has written or edited. The presets of other authors may be replaced by newer
+ * ones.
+ */
 export const OWN_PRESET_AUTHOR = 'SivuAI'
 
 /** A prompt that a user can put before a chat. */
@@ -75,9 +78,9 @@ export interface AgentPreset {
   createdAt: string
   updatedAt: string
   icon: string
-  /** Of curated presets: a newer one takes the place of an older one that the user has not changed. */
+  /** Only curated presets have a version. A newer one replaces an older one that the user has not changed. */
   version?: string
-  /** Of curated presets: their texts in other languages of the interface, by its code. */
+  /** The texts of curated presets in other interface languages, by language code. */
   translations?: Record<string, Pick<AgentPreset, 'name' | 'description' | 'capabilities'>>
 }
 
@@ -110,22 +113,25 @@ export interface ContextPayload {
   retrievalChunks?: Pick<RetrievalHit, 'fileId' | 'fileName' | 'text' | 'similarity' | 'locator'>[]
   fileContexts?: { fileId: string; fileName: string; content: string }[]
   textContexts?: string[]
-  /** Anything else is written as its name and JSON. */
+  /** Any other field is added to the question as its name and JSON. */
   [field: string]: unknown
 }
 
 export interface StreamChatRequest {
-  /** The first usable service without it. */
+  /** By default, the first usable service. */
   serviceId?: string
-  /** The service's first chat model without it. */
+  /** By default, the service's first chat model. */
   modelId?: string
   /** Oldest first. */
   messages: ChatRequestMessage[]
-  /** The user has just typed the last message. Paths in a stored question give the agent no access. */
+  /** Whether the user has just typed the last message. Paths in a stored question give the agent no access. */
   isTyped?: boolean
   system?: string
   temperature?: number
-  /** Names the request in pushes, as `chatId`, and in `agent.cancelChat`. A newer request of that name ends this one. */
+  /**
+   * Identifies the request in pushes, as `chatId`, and in `agent.cancelChat`. A newer request with the same id ends
+   * this one.
+   */
   signalId?: string
   scene?: ChatScene
   workspacePath?: string
@@ -133,18 +139,18 @@ export interface StreamChatRequest {
   contextMode?: 'append-to-last-user' | 'append-as-system'
   contextAlreadyInjected?: boolean
   contextMaxChars?: number
-  /** An agent answers without it. */
+  /** "agent" by default. */
   mode?: ChatMode
   sdkSessionId?: string
   outputFormat?: { type: 'json_schema'; schema: OpenRecord }
 }
 
-/** The `code` of a failure in which the model answered, but not in the form that was asked for. */
+/** The `code` of a failure in which the model has answered, but not in the requested form. */
 export const UNUSABLE_ANSWER = 'unusable-answer'
 
 export interface StreamChatResult {
   success: true
-  /** The user stopped it, or a newer request did; the text is what had come until then. */
+  /** The user or a newer request has stopped the answer. `text` holds the part that had arrived. */
   aborted?: true
   text: string
   /** The same as `text`. */
@@ -152,7 +158,7 @@ export interface StreamChatResult {
   signalId: string
   mode: ChatMode
   scene: ChatScene
-  // From agents:
+  // Only agents return the following fields.
   reasoning?: string
   toolCalls?: ChatToolCallRecord[]
   structuredOutput?: unknown
@@ -171,7 +177,7 @@ export interface ChatToolCallRecord {
 
 export interface AgentTaskState {
   id: string
-  /** The name of an "address" is the web address that a tool opens. */
+  /** For an "address", `name` is the web address that a tool opens. */
   kind: 'todo' | 'subagent' | 'address'
   name: string
   summary?: string
@@ -185,12 +191,15 @@ interface ChatPush {
   messageId: string
 }
 
-/** On the general notification stream, while a question is being answered. */
+/** The notifications that are sent while a question is being answered. */
 export interface ChatNotifications {
-  /** `message` is the new piece, `fullMessage` all text so far. A plugin's chat has `from` instead of a scene. */
+  /**
+   * `message` is the new piece, and `fullMessage` the whole text so far. The chat of a plugin has `from` instead of a
+   * scene.
+   */
   'chat:progress': Partial<ChatPush> & { chatId: string; message: string; fullMessage: string; from?: string }
   'chat:thinking': ChatPush & { delta: string; fullReasoning: string }
-  /** `tasks` is the whole list as it stands. */
+  /** `tasks` is the whole current list. */
   'chat:task-state': ChatPush & { sessionId: string; tasks: AgentTaskState[] }
 }
 
@@ -198,16 +207,16 @@ export interface ChatNotifications {
 
 /** Asks a model to regroup a transcript into readable lines. */
 export interface TranscriptSegmentRequest {
-  /** The first usable service without it. */
+  /** By default, the first usable service. */
   serviceId?: string
-  /** The service's first chat model without it. */
+  /** By default, the service's first chat model. */
   modelId?: string
-  /** Names the request in `chat:progress`, as `chatId`, and in `agent.cancelChat`. */
+  /** Identifies the request in `chat:progress`, as `chatId`, and in `agent.cancelChat`. */
   signalId?: string
-  /** What the recognition plugin first wrote. Its finer pieces are regrouped instead of the items. */
+  /** The original output of the recognition plugin. Its finer pieces are regrouped instead of the items. */
   rawPayload?: unknown
   transcriptItems?: readonly TranscriptItem[]
-  /** Counted without white space. */
+  /** White space isn't counted. */
   maxCharsPerLine?: number
   workspacePath?: string
 }
@@ -217,16 +226,16 @@ export type TranscriptSegmentResult =
       success: true
       signalId: string
       aborted?: never
-      /** What the new lines were made of. */
+      /** The input from which the new lines were made. */
       source: 'raw' | 'transcript'
       transcriptItems: TranscriptItem[]
     }
-  /** The user stopped it, or a newer request did. */
+  /** The user or a newer request has stopped it. */
   | { success: true; signalId: string; aborted: true }
 
 // Retrieval
 
-/** A document of the library, or a file outside of it, which has an empty `workspaceId` and an absolute `path`. */
+/** A document of the library, or a file outside it. The latter has an empty `workspaceId` and an absolute `path`. */
 export interface RetrievalFile extends DocumentPlace {
   fileId: string
   name?: string
@@ -236,20 +245,20 @@ export interface RetrievalFile extends DocumentPlace {
 
 export interface RetrieveContextsRequest {
   query: string
-  /** By which `agent.cancelChat` stops it. */
+  /** `agent.cancelChat` stops the request by this id. */
   signalId?: string
   files: RetrievalFile[]
-  /** 8 without it. */
+  /** 8 by default. */
   topKPerFile?: number
-  /** 3 without it. */
+  /** 3 by default. */
   maxChunksPerFile?: number
-  /** 12 without it. */
+  /** 12 by default. */
   maxChunksTotal?: number
-  /** From 0 to 1; 0.4 without it. */
+  /** From 0 to 1; 0.4 by default. */
   similarityThreshold?: number
-  /** 1800 without it; at least 300. */
+  /** At least 300; 1800 by default. */
   chunkMaxChars?: number
-  /** Documents that were never searched are made searchable first, unless it is false. */
+  /** Unless this is false, documents that are searched for the first time are indexed first. */
   ensureEmbeddings?: boolean
   embeddingServiceId?: string
   embeddingModelId?: string
@@ -264,9 +273,9 @@ export interface RetrievalHit {
   text: string
   similarity?: number
   source?: string
-  /** Where in the document, such as "page 3". */
+  /** The position in the document, such as "page 3". */
   locator?: string
-  /** Only of hits that a reranker has judged. */
+  /** Only hits that a reranker has rated have this score. */
   rerankScore?: number
 }
 
@@ -290,7 +299,7 @@ export interface RetrievalResult {
     maxChunksTotal?: number
     similarityThreshold?: number
   }
-  /** Absent when there was nothing to search for or in; so is `rerank`. */
+  /** `embedding` and `rerank` are absent when there was nothing to search for, or nothing to search in. */
   embedding?: EmbeddingChoice
   rerank?:
     | { applied: false; error?: string }
@@ -310,7 +319,7 @@ export interface EmbeddingsOptions {
 
 export interface EmbeddingsResult {
   message: string
-  /** Of the passages that this request has stored. */
+  /** The number of passages that this request has indexed. */
   vectorCount: number
   skippedFiles: OpenRecord[]
   embedding: EmbeddingChoice
@@ -320,7 +329,7 @@ export interface DocumentContext {
   fileId: string
   fileName: string
   text: string
-  /** Of the whole text, before it was shortened. */
+  /** The length of the text before it was shortened. */
   fullLength: number
   truncated: boolean
   classify?: string

@@ -1,4 +1,5 @@
-// The page's end of the wire: requests with their answers, one-way messages, and pushes in the order of their arrival.
+// The page's side of the connection to the host. It carries requests with their answers, one-way messages, and pushes
+// in the order of their arrival.
 import { Emitter } from '../base/emitter'
 import { restoreError } from '../base/errors/coded-error'
 import { Decoder } from './wire/encoding'
@@ -10,19 +11,21 @@ import { SentFrames } from './wire/sent-frames'
 type Push = Extract<HostMessage, { kind: 'push' }>
 type Listener = (payload: unknown) => void
 
-/** An answer that nobody has asked for by then may be out of date. */
+/** After this time an unused answer may be out of date. */
 const AHEAD_MS = 5000
-const UNLOAD_GRACE_MS = 1000 // a page that is still there by then stays: its user has chosen an outside link, for instance
+// A page that still exists after this time stays open. This happens when the user follows a link that another program
+// opens.
+const UNLOAD_GRACE_MS = 1000
 
 export interface Connection {
   request(name: string, args: unknown[]): Promise<unknown>
   send(name: string, payload: unknown): void
   /**
-   * Sends requests before they are made: the first one of each name gets the answer. Pushes wait until the page makes a
-   * request itself, for it may not listen before.
+   * Sends requests before the page makes them. The page's first request of each name then gets the answer. Pushes are
+   * queued until the page makes its first request, because it may not listen before.
    */
   requestAhead(names: readonly string[]): void
-  /** Returns a function that ends the listening. */
+  /** Returns a function that removes the listener. */
   on(stream: string, listener: Listener): () => void
 }
 
@@ -36,44 +39,45 @@ export class SocketConnection implements Connection {
   #nextId = 1
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
   readonly #answersAhead = new Map<string, Promise<unknown>>()
-  #heldPushes: Push[] | undefined
+  #queuedPushes: Push[] | undefined
   /** A listener that throws is reported like any uncaught error, and the other listeners still run. */
   readonly #pushes = new Emitter<Record<string, unknown>>((error) => reportError(error))
 
-  /** What `sendUnloadMessage` takes reaches the host even when the page is gone a moment later. */
+  /** A text that is passed to `sendUnloadMessage` reaches the host even when the page closes right afterwards. */
   constructor(
     private readonly address: string,
     private readonly sendUnloadMessage: (text: string) => void,
   ) {
     this.#open()
-    // The first has all the time it needs, but not every way of closing brings it; the second has half a second.
+    // `beforeunload` leaves enough time, but isn't fired for every way of closing a page. After `pagehide`, only half a
+    // second is left.
     for (const event of ['beforeunload', 'pagehide'])
       globalThis.addEventListener?.(event, () => this.#beginUnload())
   }
 
   requestAhead(names: readonly string[]) {
-    this.#heldPushes = []
+    this.#queuedPushes = []
     for (const name of names) {
-      const answer = this.#ask(name, [])
-      answer.catch(() => {}) // whoever makes the request hears of it
+      const answer = this.#sendRequest(name, [])
+      answer.catch(() => {}) // The page's own request gets the error.
       this.#answersAhead.set(name, answer)
     }
     setTimeout(() => this.#answersAhead.clear(), AHEAD_MS)
   }
 
   request(name: string, args: unknown[]): Promise<unknown> {
-    // Whoever else begins at the same moment shall listen as well.
-    if (this.#heldPushes) setTimeout(() => this.#releasePushes())
+    // The timeout lets other code that starts at the same moment add its listeners first.
+    if (this.#queuedPushes) setTimeout(() => this.#releasePushes())
     const ahead = args.length ? undefined : this.#answersAhead.get(name)
-    if (!ahead) return this.#ask(name, args)
+    if (!ahead) return this.#sendRequest(name, args)
     this.#answersAhead.delete(name)
     return ahead
   }
 
-  #ask(name: string, args: unknown[]): Promise<unknown> {
+  #sendRequest(name: string, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = this.#nextId++
-      this.#post({ kind: 'request', id, name, args }) // throws what cannot be sent, which rejects
+      this.#post({ kind: 'request', id, name, args }) // Throws for data that can't be sent, which rejects the promise.
       this.#waiting.set(id, { resolve, reject })
     })
   }
@@ -101,11 +105,11 @@ export class SocketConnection implements Connection {
     })
     const decoder = new Decoder((message) => joiner.take(message))
     socket.onmessage = ({ data }) => decoder.take(typeof data === 'string' ? data : new Uint8Array(data))
-    socket.onclose = () => this.#lose()
+    socket.onclose = () => this.#onClose()
     this.#socket = socket
   }
 
-  /** All goes out at once, also what the page's own listeners send after this. */
+  /** Sends everything at once, including messages that the page's own listeners send after this. */
   #beginUnload() {
     this.#sent?.beginUnload()
     this.#outbox.flush()
@@ -121,8 +125,8 @@ export class SocketConnection implements Connection {
     this.#outbox.post(message)
   }
 
-  /** The next message opens a new socket; whether the host has done what was asked meanwhile, nobody knows. */
-  #lose() {
+  /** Pending requests fail, although the host may have carried them out. The next message opens a new socket. */
+  #onClose() {
     this.#socket = undefined
     this.#sent = undefined
     this.#outbox.disconnect()
@@ -131,21 +135,21 @@ export class SocketConnection implements Connection {
   }
 
   #receive(message: Exclude<HostMessage, { kind: 'ack' }>) {
-    if (message.kind === 'push') return this.#hear(message)
+    if (message.kind === 'push') return this.#receivePush(message)
     const waiting = this.#settle(message.id)
     if (message.kind === 'answer') waiting?.resolve(message.answer)
     else waiting?.reject(restoreError(message))
   }
 
-  #hear(push: Push) {
-    if (this.#heldPushes) this.#heldPushes.push(push)
+  #receivePush(push: Push) {
+    if (this.#queuedPushes) this.#queuedPushes.push(push)
     else this.#pushes.emit(push.name, push.payload)
   }
 
   #releasePushes() {
-    const pushes = this.#heldPushes ?? []
-    this.#heldPushes = undefined
-    for (const push of pushes) this.#hear(push)
+    const pushes = this.#queuedPushes ?? []
+    this.#queuedPushes = undefined
+    for (const push of pushes) this.#receivePush(push)
   }
 
   #settle(id: number) {

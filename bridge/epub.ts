@@ -1,7 +1,8 @@
-// What the host reads out of a book, and writes into a copy of it. Every `href` is a decoded path from the zip's root.
+// Types for reading a book, and for writing a changed copy of it. Every `href` is a decoded path from the root of the
+// zip file.
 
 export interface ParsedEpub {
-  /** Those of the reading order that could be read; `order` is the index in `spine`. */
+  /** The chapters that could be read, in reading order. `order` is the index in `spine`. */
   chapters: { id: string; title: string; href: string; content: string; order: number }[]
   toc: EpubTocEntry[]
   metadata: { title: string; creator: string; language: string; publisher: string }
@@ -11,9 +12,9 @@ export interface ParsedEpub {
 export interface EpubTocEntry {
   id: string
   title: string
-  /** With its fragment, if it has one. */
+  /** Includes the fragment, if there is one. */
   href: string
-  /** From 0. */
+  /** Begins at 0. */
   level: number
 }
 

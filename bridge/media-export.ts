@@ -1,8 +1,8 @@
-// Exports of subtitles, as a file of their own or drawn into a copy of the video.
+// Types for the export of subtitles, either as a separate file or drawn into a copy of the video.
 import type { FailedReply } from '../base/errors/coded-error'
 import type { MediaSubtitleRenderProps, MediaSubtitleStyle } from '../base/subtitles/types'
 
-/** What the exporter reads of the render props. The page leaves out what it doesn't know. */
+/** The render props that the exporter uses. The page leaves out the ones that it doesn't know. */
 export interface MediaExportPayload
   extends Partial<Omit<MediaSubtitleRenderProps, 'subtitleStyle' | 'translationSubtitleStyle'>> {
   src: string
@@ -11,13 +11,13 @@ export interface MediaExportPayload
   translationSubtitleStyle?: Partial<MediaSubtitleStyle>
 }
 
-/** Each names the file's ending, too. In the order in which they are offered. */
+/** Each format is also the file's extension. They are offered in this order. */
 export const subtitleFileFormats = ['srt', 'vtt', 'ass', 'lrc'] as const
 export type SubtitleFileFormat = (typeof subtitleFileFormats)[number]
 
 export type SubtitleFileExportResult =
   | { success: true; filePath: string; format: SubtitleFileFormat }
-  /** The dialog was dismissed. */
+  /** The user has cancelled the dialog. */
   | { success: false; canceled: true; format: SubtitleFileFormat }
   | (FailedReply & { canceled?: undefined; format?: SubtitleFileFormat })
 
@@ -34,7 +34,7 @@ export type VideoSubtitleExportResult =
       /** Absent when the written video is as expected. */
       verificationWarnings?: VideoExportWarning[]
     }
-  /** The dialog was dismissed, or with a render mode: the user has cancelled the running export. */
+  /** The user has cancelled the dialog or, if there is a `renderMode`, the running export. */
   | { success: false; canceled: true; error?: string; renderMode?: VideoRenderMode }
   | (FailedReply & { canceled?: undefined; renderMode?: VideoRenderMode })
 

@@ -1,4 +1,4 @@
-// The records of the plugin requests and their pushes.
+// Types for requests and pushes about plugins.
 import type { ErrorReason, FailedReply, SentError } from '../base/errors/coded-error'
 import type { ModelLimits, PluginChatOptions } from '../base/plugin/chat'
 import type { InstalledPlugin, PluginManifest } from '../base/plugin/manifest'
@@ -9,7 +9,7 @@ export type * from '../base/plugin/manifest'
 
 // Lists, installs and settings
 
-/** The installed table, by plugin id. */
+/** The installed plugins by their id. */
 export type InstalledPlugins = Map<string, InstalledPlugin>
 
 export interface PluginList {
@@ -22,10 +22,10 @@ export interface OnlinePluginList extends PluginList {
 }
 
 export type PluginInstallResult =
-  /** `plugin` comes with imports only. */
+  /** Only an import returns `plugin`. */
   { success: true; pluginsConfig: InstalledPlugins; plugin?: InstalledPlugin } | FailedReply
 
-/** An install that failed says why as text; a request that failed around it has the short error. */
+/** A failed installation has its error as text, and any other failure of the request has it as a record. */
 export type PluginInstallReply = PluginInstallResult | Failure
 
 /** The stored settings of all plugins, by plugin id. */
@@ -54,7 +54,7 @@ export interface PluginChatRequest
   > {
   fileList?: (DocumentPlace & { name: string; fileId: string })[]
   config?: PluginChatConfig
-  /** The caller's tag, which comes back in each push. */
+  /** A tag of the caller that is repeated in each push. */
   from?: string
 }
 
@@ -74,20 +74,22 @@ export interface PluginStopRequest {
 
 // Translation and PDF conversion
 
-/** With a `workspaceId` the path is relative to that library; without one it names a file outside every library. */
+/**
+ * With a `workspaceId`, the path is relative to that library. Without one, it is that of a file outside every library.
+ */
 export interface PluginFile {
   path: string
   workspaceId?: string
   fileId?: string
-  /** The title, by which failures call it. */
+  /** The title that error messages use. */
   name?: string
 }
 
-/** Further fields reach the plugin unread. */
+/** Other fields are passed to the plugin unchanged. */
 export interface PluginTranslateRequest {
   inputs: { text: string }[]
   targetLanguage: string
-  /** "auto" by default. The three names below stand in for it, in their order. */
+  /** "auto" by default. If it is missing, the first of the next three fields that is set replaces it. */
   sourceLanguage?: string
   sourceLang?: string
   formLanguage?: string
@@ -101,27 +103,27 @@ export interface PluginTranslateRequest {
   [option: string]: unknown
 }
 
-/** All its fields come back in every "translate:progress". */
+/** All fields are repeated in every "translate:progress". */
 export interface TranslateStreamOptions {
   isStream?: boolean
   [field: string]: unknown
 }
 
-/** `data` holds one output for each input. A failure has no `error` when the translator returned nothing. */
+/** `data` holds one output for each input. A failure has no `error` if the translator has returned nothing. */
 export type PluginTranslateReply =
   { success: true; data: unknown[] | string } | { success: false; error?: Failure['error'] }
 
 export interface DocumentTranslateRequest {
   fileData: PluginFile
-  /** Names the output folder. */
+  /** The name of the output folder. */
   translateId: string
   signalId?: string
-  /** The folder that gets the output folder, instead of the document's own. */
+  /** The folder in which the output folder is created. By default it is the document's own. */
   outputPath?: string
   [option: string]: unknown
 }
 
-/** Relative to the library unless `isAbsPath`. */
+/** The paths are relative to the library unless `isAbsPath` is true. */
 export interface TranslatedDocument {
   /** The bilingual file. */
   dual: string
@@ -140,7 +142,7 @@ export interface PdfParseRequest {
   signalId?: string
 }
 
-/** The paths are relative to the library unless `isAbsPath`. */
+/** The paths are relative to the library unless `isAbsPath` is true. */
 export interface PdfParseResult {
   extractedPath: string
   mdPath: string
@@ -154,14 +156,14 @@ export interface PdfParseResult {
 
 export type PdfParseStage = 'loading' | 'parsing' | 'generating'
 
-/** The plugin's own report, with these fields set by the host. */
+/** The plugin's own report, in which the host sets these fields. */
 export interface PdfParseProgress {
   fileId: string | undefined
   signalId: string
   progress: number
-  /** The plugin's own value when it has one. Missing in the first push. */
+  /** The value that the plugin reports, if any. Missing in the first push. */
   percentage?: unknown
-  /** 1 loading, 2 parsing, 3 generating. */
+  /** 1 is loading, 2 parsing and 3 generating. */
   statusCode: 1 | 2 | 3
   type: 1 | 2 | 3
   stage: PdfParseStage
@@ -171,13 +173,13 @@ export interface PdfParseProgress {
 
 // Speech
 
-/** Further fields, such as `modelId` and `refAudio`, reach the plugin unread. */
+/** Other fields, such as `modelId` and `refAudio`, are passed to the plugin unchanged. */
 export interface TTSGenerateRequest {
   text: string
   voice?: string
   speed?: number
   language?: string
-  /** In hertz. A higher rate of the plugin's output is brought down to it. */
+  /** In hertz. If the plugin's output has a higher rate, it is converted to this one. */
   sampleRate?: number | string
   signalId?: string
   fileFormat?: string
@@ -186,9 +188,9 @@ export interface TTSGenerateRequest {
   outputDir?: string
   /** The host sets it when it chooses the output file. */
   outputPath?: string
-  /** Returns an existing file of that name instead of replacing it. */
+  /** Whether an existing file of that name is returned instead of being replaced. */
   useCache?: boolean
-  /** Skips the plugin's own earlier outputs. */
+  /** Whether the plugin has to ignore its earlier outputs. */
   newFile?: boolean
   [option: string]: unknown
 }
@@ -222,7 +224,7 @@ export type ModelReply<Fields = unknown> = ({ success: true } & Fields) | Failur
 
 export interface FileDownloadProgress {
   taskId: string
-  /** In bytes, as is `total`, which is 0 when the server doesn't say it. */
+  /** `downloaded` and `total` are in bytes. `total` is 0 when the server doesn't state it. */
   downloaded: number
   total: number
   percentage: number
@@ -242,7 +244,7 @@ export interface ModelDownloadNotifications {
 
 // Media downloads
 
-/** What the downloader plugin has found out about a link. The window sends it back to download the media. */
+/** The data that the downloader plugin has found about a link. The window sends it back to download the media. */
 export interface MediaAnalysis {
   url?: string
   title?: string
@@ -252,7 +254,7 @@ export interface MediaAnalysis {
 }
 
 export interface MediaDownloadRequest extends MediaAnalysis {
-  /** Names the job and its folder. */
+  /** The id of the job, which is also the name of its folder. */
   uuid?: string
 }
 
@@ -261,7 +263,7 @@ export interface DownloadedVideo {
   thumbnail?: string
 }
 
-/** An invalid address has the error as a record; every other failure has it as text. */
+/** For an invalid address, the error is a record. For every other failure it is text. */
 export type MediaDownloadReply = { success: true; data: DownloadedVideo } | FailedReply | Failure
 
 // Pushes
@@ -269,7 +271,7 @@ export type MediaDownloadReply = { success: true; data: DownloadedVideo } | Fail
 export interface PluginNotifications extends ModelDownloadNotifications {
   /** `message` is one streamed piece. */
   'translate:progress': TranslateStreamOptions & { message: unknown }
-  /** With the fields of the plugin's report, such as `percentage`. */
+  /** Includes the fields of the plugin's report, such as `percentage`. */
   'plugin:translate:progress': OpenRecord & {
     type: 'translatePlugin'
     fileId: string | undefined
@@ -277,12 +279,12 @@ export interface PluginNotifications extends ModelDownloadNotifications {
     signalId: string | undefined
   }
   'parsePDF:progress': PdfParseProgress
-  /** With the fields of the plugin's report, such as `stage` and `message`. */
+  /** Includes the fields of the plugin's report, such as `stage` and `message`. */
   'tts:progress': OpenRecord & { signalId: string | undefined }
   /** `percentage` has two decimals; it is "-1.00" when the server gives no length. */
   'plugin-update:progress': { signalId: string; pluginId: string; percentage: string }
-  /** The downloader plugin's own event data, and the id of its job. */
+  /** Includes the data of the downloader plugin's own event. `signalId` is the id of its job. */
   'ytdlp:progress': OpenRecord & { signalId: unknown }
-  /** Only of downloads that the window has not asked for. */
+  /** Sent only for downloads that the window has not requested. */
   'ytdlp:ended': { signalId: string; error?: SentError }
 }

@@ -1,4 +1,4 @@
-// What the host says without being asked: streams of pushes to a page, and one-way messages from a page.
+// Types for the pushes that the host sends to a page, and for one-way messages from a page.
 import type { SentError } from '../base/errors/coded-error'
 import type { ChatNotifications } from './ai'
 import type { MediaExportProgress } from './media-export'
@@ -20,23 +20,23 @@ import type { UpdateStatus } from './updates'
 import type { HyperframesTaskEvent } from './video-projects'
 import type { WebViewPush } from './web-view'
 
-/** The general notification stream: type → data. A feature adds the types that it sends. */
+/** The types of the general notification stream, each with its data. */
 export interface Notifications extends ChatNotifications, PluginNotifications {
   'setting:change': SettingsRecord
   'download-file-progress': DownloadProgress
   'download-file-done': {
-    /** By which its progress is told. */
+    /** The id of the download in `download-file-progress`. */
     uuid: string
     metadata: LibraryFileRecord
     fileBuffer?: Uint8Array
     folderId: string
-    /** Where the download was asked for. */
+    /** The workspace that was current when the download was requested. */
     workspaceId?: string
   }
   'export-media:progress': MediaExportProgress
-  /** Of a large file, in percent; by the id that came with it. */
+  /** The progress of importing a large file, in percent. `fileId` is the id that came with the request. */
   'file-import-progress': { fileId: string; progress: number }
-  /** The agent has made a document, and the host has listed it already. */
+  /** The agent has created a document, which the host has already added to the list. */
   'agent:file-stored': {
     file: LibraryFileRecord
     sourcePath: string
@@ -47,14 +47,14 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   'agent:transcript-stored': { fileId: string; transcriptInfo: unknown[] }
   'records-kept-aside': DamagedRecords
   'file-put-aside': DamagedFile
-  /** An archive that is being imported holds folders or files that are not. */
+  /** Some folders or files of an archive can't be imported. They are named here. */
   'archive-left-out': { archive: string; names: string[] }
-  /** The copy that the settings ask for with each new document. */
+  /** The backup copy of a new document, which the settings ask for, has failed. */
   'document-backup-failed': SentError
-  /** The window saves its lists, answers `library-paused`, and sends none until `library:resume`. */
+  /** The window must save its lists, answer with `library-paused`, and send no lists until `library:resume`. */
   'library:pause': LibraryPause
   'library:resume': LibraryPause
-  /** Another computer or program has changed lists of the library at this path. */
+  /** Another computer or program has changed lists of the library at `path`. */
   'library:change': { path: string }
   /** A sync has changed the stored prompt presets. */
   'presets:change': undefined
@@ -69,7 +69,7 @@ export type ChildWindowCommand =
   | { type: 'export-pdf'; fileId: string; translateOpts: OpenRecord; lineHeight: number; scale: number }
   | { type: 'abort-export-pdf'; fileId: string }
 
-/** Stream → payload. The streams of plugins are named by `pluginStream`. */
+/** The streams, each with its payload. `pluginStream` names the streams of plugins. */
 export interface PushStreams {
   'renderer-message': PushMessage
   'deeplink-navigation': DeepLinkNavigation
@@ -85,11 +85,14 @@ export interface PushStreams {
 
 export const pluginStream = (pluginId: string) => `plugin-event:${pluginId}` as const
 
-/** One-way messages that the host hears: name → payload. */
+/** The one-way messages from a page to the host, each with its payload. */
 export interface PageMessages extends TranslateWindowMessages {
   'message-from-child': PushMessage
-  /** Once for each load of a page: the main window shows its first screen, the quick-translate window listens. */
+  /**
+   * Sent once for each load of a page: by the main window when it shows its first screen, and by the quick-translate
+   * window when it listens.
+   */
   'window-ready': undefined
-  /** Shows the settings page of the plugins. */
+  /** Asks for the settings page of the plugins. */
   'hyperframes:open-plugin-panel': undefined
 }

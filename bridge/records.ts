@@ -1,5 +1,5 @@
-// The records that both sides know. Those that only one feature reads in depth are open records here; the feature
-// narrows them where it parses them.
+// Records that both sides use. A record whose fields only one feature reads has the type `OpenRecord` here, and the
+// feature narrows it where it parses it.
 
 import type { ErrorReason, SentError } from '../base/errors/coded-error'
 import type { WebdavProfile } from './settings'
@@ -8,7 +8,10 @@ export type * from './settings'
 
 export type OpenRecord = Record<string, unknown>
 
-/** Stored records hold dates in three forms, by who wrote them: date objects, ISO texts or milliseconds. */
+/**
+ * Stored records hold dates in three forms, depending on the program that wrote them: date objects, ISO texts or
+ * milliseconds.
+ */
 export type Time = Date | string | number
 
 export interface Failure {
@@ -27,18 +30,18 @@ export interface WorkspaceRecord {
   icon: string
   describe: string
   isCurrent: boolean
-  /** The library was there already when the user added it: what its records say may be a stranger's. */
+  /** Whether the library existed when the user added it. Its records may then come from a stranger. */
   isAdded?: boolean
   webdavConfig?: Partial<WebdavConfig>
 }
 
 export interface FolderRecord {
   folderId: string
-  /** The parent's id, empty at the top. */
+  /** The id of the parent folder, or "" at the top. */
   pid: string
   name: string
   level: number
-  /** The library folder; the spelling is that of stored files. */
+  /** The library folder. Stored files have this spelling. */
   worspacePath: string
   workspaceId: string
   cTime: number
@@ -61,7 +64,7 @@ export interface VideoInfo {
 export interface LibraryFileRecord {
   fileId: string
   name: string
-  /** Library-relative, with a leading separator. */
+  /** Relative to the library, with a leading separator. */
   path: string
   size?: number
   ext?: string
@@ -71,7 +74,7 @@ export interface LibraryFileRecord {
   videoInfo?: VideoInfo
   workspaceId?: string
   folderId?: string
-  /** Megabytes, with two decimals. */
+  /** In megabytes, with two decimals. */
   byteSize?: string
   bTime?: Time
   mTime?: Time
@@ -85,31 +88,33 @@ export interface LibraryFileRecord {
   [key: string]: unknown
 }
 
-/** A document named by where it lies. */
+/** A document that is identified by its path. */
 export interface DocumentPlace {
   path: string
   fileId?: string
   workspaceId?: string
 }
 
-/** The host's start found the current workspace's folder missing, and opened another workspace. */
+/**
+ * Tells that the current workspace's folder was missing when the host started, and which workspace was opened instead.
+ */
 export interface WorkspaceFallback {
   missing: WorkspaceRecord
   opened: WorkspaceRecord
 }
 
-/** The host's start found the list of workspaces damaged. */
+/** Tells that the list of workspaces was damaged when the host started. */
 export interface WorkspaceListRepair {
-  /** Where the damaged file is kept. */
+  /** The copy that is kept of the damaged file. */
   copy: string
-  /** Whether an earlier list has taken its place. Otherwise only the default library is listed. */
+  /** Whether an earlier version of the list was restored. Otherwise only the default library is listed. */
   hasLastGood: boolean
 }
 
 export interface Tag {
   uuid: string
   text: string
-  /** Absent until one is chosen. */
+  /** Absent until the user chooses a color. */
   color?: string
   cTime: number
 }
@@ -159,16 +164,16 @@ export interface DamagedRecords {
   /** The file that holds them unchanged. */
   copy: string
   count: number
-  /** Of those that have a name or an id. */
+  /** The names or ids of the records that have one. */
   names: string[]
 }
 
-/** The text in a picture. */
+/** The text that was recognised in a picture. */
 export interface OcrResult {
   textBoxes: OcrTextBox[]
   /** The texts of all boxes, with nothing between them. */
   textInfo: string
-  /** Pixels of the picture, when it was sent as a data URL. */
+  /** The size of the picture in pixels. Present only when it was sent as a data URL. */
   dimensions?: { width: number; height: number }
 }
 
@@ -181,9 +186,9 @@ export interface OcrTextBox {
 
 export interface DataPart {
   fileName: string
-  /** "json" when absent. */
+  /** "json" by default. */
   ext?: string
-  /** Absent: the part is deleted. */
+  /** If this is missing, the part is deleted. */
   contents?: unknown
 }
 
@@ -196,9 +201,9 @@ export interface PanelState {
 export interface SaveFileOptions {
   fileName?: string
   coverUrl?: string
-  /** The spelling is that of the callers. */
+  /** The callers use this spelling. */
   worspaceName?: string
-  /** Whose library takes the file; that of the current workspace without it. */
+  /** The workspace into whose library the file is imported. By default it is the current one. */
   workspaceId?: string
 }
 
@@ -230,7 +235,7 @@ export interface DownloadProgress {
   uuid: string
   progress: number
   status: 'downloading' | 'downloaded' | 'failed' | 'pending'
-  /** The document is in its library's list. Until then a finished download may still fail. */
+  /** Whether the document was added to the list of its library. Until then a finished download may still fail. */
   isListed?: true
 }
 
@@ -241,11 +246,11 @@ export interface ExportResult {
   canceled?: boolean
   error?: string
   reason?: ErrorReason
-  /** The paths in the archive of the files that were not found and are left out. */
+  /** The paths in the archive of files that were not found and are missing there. */
   missing?: string[]
 }
 
-/** The window has a text for each. */
+/** The window has a text for each of these codes. */
 export type BackupMessage =
   | `backup.error.${'path_not_found' | 'no_workspaces' | 'no_valid_backup'}`
   | `backup.error.no_workspaces_${'processed' | 'backed_up' | 'restored'}`
@@ -295,7 +300,7 @@ export interface MarkdownExportBundle {
   fileName: string
   /** "md" by default. */
   documentExtension?: string
-  /** The whole `imageDirectory` when missing or empty. */
+  /** If this is missing or empty, the whole `imageDirectory` is included. */
   usedImages?: string[]
   /** Absolute, or relative to the library of `workspaceId`. */
   imageDirectory?: string
@@ -310,17 +315,17 @@ export interface BackupResult {
   error?: string
 }
 
-/** Where a restore puts a workspace. */
+/** The place to which a restore copies a workspace. */
 export interface RestorePlace {
   workspaceId: string
   name: string
-  /** The library folder. Absent while the user has to choose a place: that of the backup can't be used here. */
+  /** The library folder. Absent when the backup's path can't be used here and the user has to choose another. */
   path?: string
-  /** This computer lists the workspace, which is restored where it is. */
+  /** Whether this computer lists the workspace. It is then restored where it is. */
   isListed: boolean
 }
 
-/** By workspace id, the folders that the user has chosen for libraries. */
+/** The folders that the user has chosen for libraries, by workspace id. */
 export type ChosenFolders = Record<string, string>
 
 export interface BackupContent {
@@ -329,7 +334,7 @@ export interface BackupContent {
   workspaceCount: number
   workspaceNames: string[]
   places: RestorePlace[]
-  /** Servers that the restored AI services and sync accounts would call, and that are not in use here yet. */
+  /** The servers to which restored AI services and sync accounts would connect, and which are not in use here yet. */
   newServers: string[]
   hasSivuData: boolean
   hasPluginData: boolean
@@ -340,20 +345,20 @@ export type BackupTypeInfo = BackupContent | { success: false; message: BackupMe
 
 export type SyncStrategy = 'push' | 'pull' | 'both'
 
-/** Which side wins when both have changed the same thing. */
+/** Decides which side's version is kept when both have changed the same thing. */
 export type ConflictStrategy = 'newer' | 'local' | 'remote'
 
-/** How a workspace is synced. */
+/** The settings for syncing a workspace. */
 export interface WebdavConfig {
-  /** Of the `WebdavProfile`; empty while none is chosen. */
+  /** The id of the `WebdavProfile`, or "" while none is chosen. */
   id: string
   syncEnabled: boolean
-  /** Stored with the others, but nothing syncs by itself. */
+  /** This setting is stored but has no effect: a sync only runs when the user starts it. */
   autoSync: boolean
   syncInterval: number
   syncStrategy: SyncStrategy
   syncStatus: 'idle' | 'error'
-  /** Empty: a folder named after the library. */
+  /** If this is empty, a folder with the name of the library is used. */
   remotePath: string
   conflictStrategy: ConflictStrategy
 }
@@ -365,7 +370,7 @@ export interface SyncConfig {
   localPath: string
   remotePath: string
   strategy: SyncStrategy
-  /** Holds over the one in `options`. */
+  /** Takes precedence over the one in `options`. */
   conflictStrategy?: ConflictStrategy
   options?: { conflictStrategy?: ConflictStrategy; syncHiddenFiles?: boolean }
 }
@@ -380,7 +385,7 @@ export interface SyncProgress {
   type: 'preparing' | 'syncing' | 'completed' | 'error'
   /** Files and folders visited so far. */
   current: number
-  /** Always 0: counting first would take as long as the sync. */
+  /** Always 0, because counting the files first would take as long as the sync. */
   total: number
   /** Relative to the library. */
   currentFile?: string
@@ -393,7 +398,7 @@ export interface SyncProgressEvent {
 
 export type SyncStatus = { progress: SyncProgress; isCancelled: boolean } | { error: string }
 
-/** The host is about to write lists of this workspace, or has done so. */
+/** Tells that the host is going to write lists of this workspace, or has written them. */
 export interface LibraryPause {
   pauseId: string
   workspaceId: string
@@ -408,7 +413,7 @@ export interface VoiceAsset {
 export interface VoiceCloneAsset {
   id: string
   name: string
-  /** Names the recording in the folder of voices. */
+  /** The file name of the recording in the folder of voices. */
   fileName: string
   filePath: string
   refText: string
@@ -416,14 +421,14 @@ export interface VoiceCloneAsset {
   language?: string
   /** "♀" or "♂". */
   gender?: string
-  /** Also a designed voice is "imported". */
+  /** A voice that was designed from a description also counts as "imported". */
   sourceType: 'recorded' | 'imported'
-  /** ISO 8601, as `updatedAt` is. */
+  /** `createdAt` and `updatedAt` are in ISO 8601. */
   createdAt: string
   updatedAt: string
 }
 
-/** As the manifest of voices holds it, which may be written by hand. */
+/** A voice in the manifest of voices. Fields can be missing, because users may edit the manifest by hand. */
 export type StoredVoice = Partial<VoiceCloneAsset>
 
 // Dialogs
@@ -443,7 +448,7 @@ export interface DialogOptions {
 
 export interface PickedPath {
   path: string
-  /** Lower case, without its dot. */
+  /** In lower case and without the dot. */
   extension: string
   name: string
 }

@@ -1,5 +1,5 @@
-// The one table of what the window can ask of the host. The page's `SIVU`, the host's handlers and the types of both
-// sides follow from it; a new request is a new line here and a handler there.
+// The table of all requests from the window to the host. The page's `SIVU`, the host's handlers and the types of both
+// sides are derived from it. A new request is a new line here and a handler in the host.
 import type {
   AgentPresetCategory,
   AgentService,
@@ -114,10 +114,13 @@ import type {
 } from './video-projects'
 import type { WebViewStep } from './web-view'
 
-/** `Sent` is what the handler gets; it differs from the page's arguments only where `reshape` says how. */
-export interface RequestSpec<Args extends unknown[], Answer, Sent extends unknown[] = Args> {
+/**
+ * `Sent` are the arguments that the handler gets. They differ from the page's arguments only if there is a `reshape`
+ * function.
+ */
+interface RequestSpec<Args extends unknown[], Answer, Sent extends unknown[] = Args> {
   readonly reshape?: (...args: Args) => Sent
-  /** Never set; carries the types. */
+  /** This field is never set. It only carries the types. */
   readonly types?: { args: Args; answer: Answer; sent: Sent }
 }
 
@@ -129,14 +132,14 @@ const reshaped = <Answer, Args extends unknown[], Sent extends unknown[]>(
 
 type MediaExport = Partial<MediaExportPayload> | null | undefined
 
-/** Named by namespace and function, in the order in which `SIVU` lists them. */
+/** The keys are the namespace and function on `SIVU`, in the order in which it lists them. */
 export const requests = {
   openExternal: request<[url: string]>(),
   openDialog: request<
     [kind: 'showOpenDialogSync' | 'showSaveDialogSync', options?: DialogOptions, multiple?: boolean],
     PickedPath | PickedPath[] | undefined
   >(),
-  /** Opens files too, with the system's program for them, unless `foldersOnly`. */
+  /** Also opens files with the system's program for them, unless `foldersOnly` is true. */
   openFolderDialog: request<[path: string | string[], options?: { foldersOnly: boolean }], boolean>(),
   copyToClipboard: request<[text: string]>(),
   exportFileDialog: request<
@@ -148,7 +151,7 @@ export const requests = {
   'app.startServer': request<[], string>(),
   'app.reportBug': request<[report: { type: string; [key: string]: unknown }]>(),
   'app.exportLogs': request<[target: string], string>(),
-  /** A data URL, or the path of a picture. The answer is "" when recognition failed. */
+  /** `image` is a data URL or the path of a picture. Returns "" when recognition has failed. */
   'app.ocr': request<[image: string], OcrResult | ''>(),
   'app.checkForUpdates': request<[], UpdateCheckResult>(),
   'app.getCurrentVersion': request<[], string>(),
@@ -164,7 +167,7 @@ export const requests = {
   'setting.changeTheme': request<[source?: ThemeSource], boolean>(),
   'setting.changeLanguage': request<[language: string]>(),
   'setting.changeTray': request<[tray: { enabled: boolean }]>(),
-  /** Whether the desktop has a tray that can show our icon. */
+  /** Returns whether the desktop has a tray that can show our icon. */
   'setting.hasTray': request<[], boolean>(),
   'setting.getDeviceName': request<[], string>(),
 
@@ -332,7 +335,7 @@ export const requests = {
     [fileId: string, url: string],
     LibraryFileRecord | { success: false; error: string }
   >(),
-  /** The user has attached a file from outside the library to a question. */
+  /** Must be called when the user attaches a file from outside the library to a question. */
   'file.rememberAttachment': request<[path: string]>(),
   'file.saveTempFile': request<[bytes: Uint8Array, name?: string], VoiceAsset>(),
   'file.saveTTSVoiceAsset': reshaped<VoiceAsset, [data: Uint8Array, fileName?: string], [AssetData]>(
@@ -367,7 +370,7 @@ export const requests = {
   'file.getTags': request<[], Tag[]>(),
   'file.saveTags': request<[list: Tag[]]>(),
   'file.updateTranslateData': request<[data: unknown, document: DocumentPlace]>(),
-  /** Adds pairs to those that are stored, or replaces them by key. */
+  /** Adds pairs to the stored ones, and replaces those with the same key. */
   'file.addTranslates': request<[pairs: [key: string, entry: unknown][], document: DocumentPlace]>(),
   'file.saveTranslateWords': request<[list: OpenRecord[], path: string, workspaceId?: string]>(),
   'file.getTranslateWords': request<[path: string, workspaceId?: string], OpenRecord[]>(),
@@ -377,7 +380,7 @@ export const requests = {
   'file.updatePDFFile': request<[bytes: Uint8Array, path: string]>(),
   'file.exportEpub': request<[file: LibraryFileRecord, chapters: ChangedChapter[]], ExportResult>(),
   'file.epubParse': request<[path: string], ParsedEpub>(),
-  /** Loads the writer of `file.exportDoc` ahead, since that takes a while. */
+  /** Loads the code that `file.exportDoc` needs, because this takes a while. */
   'file.prepareDocExport': request<[]>(),
   'file.exportDoc': request<[file: { name: string }, html: string], ExportResult>(),
   'file.getPdfFile': request<
@@ -404,7 +407,7 @@ export const requests = {
     [payload: MediaExport, options?: SubtitleOptions],
     [MediaExportPayload, SubtitleOptions | undefined]
   >((payload, options) => [sanitizeMediaExportPayload(payload), options]),
-  /** Whether such an export was running. Its own answer says that it was cancelled. */
+  /** Returns whether this export was running. Its own request then returns that it was cancelled. */
   'file.cancelVideoWithSubtitlesExport': request<[taskId: string], boolean>(),
   'file.deleteFile': request<[path: string]>(),
   'file.deleteFolder': request<[path: string]>(),
@@ -444,8 +447,8 @@ export const requests = {
   'sync.connection': request<[config: SyncConfig], SyncResult>(),
 }
 
-/** Requests without a function of their own on `SIVU`; `hostChannel` carries them under these names. */
-export const channelRequests = {
+/** Requests that have no function on `SIVU`. `hostChannel` sends them under these names. */
+const channelRequests = {
   'start-update': request<[], UpdateDownloadResult>(),
   'cancel-download': request<[]>(),
   'quit-and-install': request<[]>(),
@@ -463,11 +466,11 @@ export const channelRequests = {
   'set-plugin-settings': request<[settings: OpenRecord], OpenRecord>(),
   'get-plugin-settings': request<[], OpenRecord>(),
   'get-graphics-card': request<[], string>(),
-  /** What stands in for both arXiv's API and its site; empty when nothing does. */
+  /** Returns the address that replaces both arXiv's API and its site, or "" when there is none. */
   'get-arxiv-url': request<[], string>(),
   'get-machine-id': request<[], string>(),
   'translate-window:get-state': request<[], { pinned: boolean }>(),
-  /** Only false unpins. */
+  /** Any value except false pins the window. */
   'translate-window:set-pinned': request<[pinned?: unknown], IpcResult<{ pinned: boolean }>>(),
   'hyperframes-runtime:get-status': request<[], VideoReply<HyperframesRuntimeStatus>>(),
   'hyperframes-runtime:install': request<[], RuntimeInstallReply>(),
@@ -479,7 +482,7 @@ export const channelRequests = {
     [project: KnowledgeBriefRequest],
     VideoReply<KnowledgeBriefResult>
   >(),
-  /** Resolves when the command has ended; `hyperframes-task-event` tells how it goes. */
+  /** Resolves when the command has ended. `hyperframes-task-event` reports its progress. */
   'hyperframes:run-project-command': request<
     [command: ProjectCommandRequest],
     VideoReply<ProjectCommandResult>
@@ -489,11 +492,14 @@ export const channelRequests = {
     [path: string],
     { success: true } | { success: false; error: string }
   >(),
-  /** False when no command runs under this id. */
+  /** `success` is false when no command with this id is running. */
   'hyperframes:cancel-task': request<[taskId: string], { success: boolean }>(),
-  /** The absolute path of a file that was picked in or dropped on the page; see `getPathForFile`. */
+  /** Returns the absolute path of a file that was picked in the page or dropped on it. See `getPathForFile`. */
   'get-file-path': request<[slot: string], string | undefined>(),
-  /** Takes over an empty frame of the asking page. Its id names the view, which ends when the frame is removed. */
+  /**
+   * Shows an outside page in an empty frame of the calling page. The frame's id is also the id of the view, which ends
+   * when the frame is removed.
+   */
   'web-view:open': request<[frameId: string, earlierUrls: string[]]>(),
   'web-view:load': request<[frameId: string, url: string]>(),
   'web-view:go': request<[frameId: string, step: WebViewStep]>(),
@@ -503,7 +509,7 @@ export const channelRequests = {
   'compile-plugin-screen': request<[pluginId: string], string>(),
 }
 
-/** Second names of requests that callers know under two spellings. */
+/** Alternative names of requests, for callers that use another spelling. */
 export const aliases = { 'file.exportPDf': 'file.exportPdf' } as const
 
 interface AssetData {

@@ -1,5 +1,5 @@
-// The window's players hand over observable objects with fields of their own. Only what the exporter reads leaves the
-// page, each field only in its right type; clamping is the exporter's work.
+// The window's players pass observable objects with additional fields. Only the fields that the exporter reads are
+// sent, and only if they have the right type. The exporter itself limits their values.
 import type { MediaSubtitleStyle, SubtitleCue } from '../base/subtitles/types'
 import type { MediaExportPayload } from './media-export'
 
@@ -55,7 +55,7 @@ const toCue = (item: Loose<SubtitleCue> | null | undefined): SubtitleCue => ({
   text: String(item?.text ?? ''),
 })
 
-/** Without the fields that came out undefined. */
+/** Returns the record without the fields that are undefined. */
 function present<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
 }

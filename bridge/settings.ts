@@ -1,4 +1,4 @@
-// What the user has set and what the screens remember. The host stores it in one record.
+// The settings of the user and the state that screens remember. The host stores them in one record.
 
 export type ThemeSource = 'light' | 'dark' | 'system'
 
@@ -38,7 +38,7 @@ export interface RetrievalSetting {
   rerank: { enabled: boolean; serviceId?: string; modelId?: string; topN: number }
 }
 
-/** The values are open where only the screen that remembers them reads them. */
+/** A value has the type `unknown` if only the screen that stores it reads it. */
 export interface SettingsRecord {
   themeSource?: ThemeSource
   shouldUseDarkColors?: boolean
@@ -49,11 +49,11 @@ export interface SettingsRecord {
   webdav?: WebdavProfile[]
   whisper?: { path?: string }
   qaRetrieval?: RetrievalSetting
-  /** Chats are in agent mode unless this is false. */
+  /** Chats use agent mode unless this is false. */
   chatUseAgentMode?: boolean
-  /** The preset that goes before the questions. */
+  /** The preset that is sent before the questions. */
   chatAgentID?: string | null
-  /** The user's own, as it stands with new annotations. */
+  /** The user's name, which new annotations carry. */
   authorName?: string
   agentSkill?: { userRoot: string; useCodexLibrary: boolean }
   agentChatCached?: unknown
@@ -62,21 +62,24 @@ export interface SettingsRecord {
   agentTranscriptCached?: unknown
   agentTranscriptSegmentCached?: unknown
   TTSCached?: unknown
-  /** Custom voices of earlier versions, which keep them in a file of their own since. */
+  /** The custom voices of earlier versions. Newer versions keep them in a separate file. */
   ttsVoiceCloneAssets?: unknown
 }
 
-/** How a setting reaches the user's other computers. A "new computer" is one where it still has its default. */
+/**
+ * How a setting is carried to the user's other computers. A "new computer" is one where the setting still has its
+ * default.
+ */
 export type SettingTravel = 'syncAndBackup' | 'syncAndNewComputer' | 'newComputer' | 'never'
 
 /**
- * Syncs and backups may come from a stranger. A setting that gives rights, starts programs, names files of this
- * computer or says where it connects therefore stays where the user has made it, and a backup doesn't replace the choice
- * of a service: it may bring services of its own.
+ * Syncs and backups may come from a stranger. So a setting that grants rights, starts programs, names files of this
+ * computer or decides where it connects is only changed by the user. A backup doesn't replace the user's choice of a
+ * service either, because it may bring services of its own.
  */
 export const settingTravel: Record<keyof SettingsRecord, SettingTravel> = {
   themeSource: 'syncAndBackup',
-  shouldUseDarkColors: 'never', // It follows from the theme and from this computer's system.
+  shouldUseDarkColors: 'never', // It is derived from the theme and this computer's system.
   language: 'syncAndBackup',
   tray: 'syncAndBackup',
   proxy: 'never',
@@ -97,5 +100,8 @@ export const settingTravel: Record<keyof SettingsRecord, SettingTravel> = {
   ttsVoiceCloneAssets: 'never', // They name recordings that stay on this computer.
 }
 
-/** The same for the options of plugins: these name programs that are started, and addresses of what they load. */
+/**
+ * The options of plugins that stay on this computer, because they name programs that are started and addresses from
+ * which files are loaded.
+ */
 export const localPluginOptions: readonly string[] = ['programPath', 'modelBaseUrl']

@@ -45,7 +45,8 @@ test('requests carry their arguments, reshaped where the table says so', async (
   const bytes = new Uint8Array([1])
   await sivu.setting.changeSetting('tray', { enabled: true })
   await sivu.file.exportPDf(bytes, 'a.pdf')
-  await sivu.file.exportPdfFile('f', {}, { lineHeight: 1.5, scale: 2, ...{ extra: true } })
+  const layout = { lineHeight: 1.5, scale: 2, extra: true }
+  await sivu.file.exportPdfFile('f', {}, layout)
   await sivu.file.saveTTSVoiceAsset(bytes)
   await sivu.file.writeTTSVoiceAssetsManifest([{ id: 'a' }])
   expect(connection.requests).toEqual([

@@ -1,4 +1,5 @@
-// Builds `SIVU`, the one object through which a page reaches the host, and `hostChannel` for what it has no function for.
+// Builds `SIVU`, the object through which a page calls the host, and `hostChannel` for requests that have no function
+// on `SIVU`.
 import type { Connection } from './connection'
 import { type PageMessages, type PushStreams, pluginStream } from './pushes'
 import type { DeepLinkNavigation, PushMessage, SyncProgressEvent } from './records'
@@ -22,7 +23,7 @@ type NamespaceRequests = {
   }
 }
 
-/** What listeners registered by key get first: nothing of use, kept for their signature. */
+/** The first argument of listeners. It is empty, and only exists because their signature has it. */
 type TransportEvent = object
 type KeyedHandler = (event: TransportEvent, message: PushMessage) => void
 type Unsubscribe = () => void
@@ -100,7 +101,7 @@ export function buildSivu(connection: Connection, facts: PageFacts): Sivu {
     removePluginHandler: (key) => pluginEvents.remove(key),
     handleTranslateWindow: (handler) => messages.set(TRANSLATE_WINDOW_KEY, 'form-main-window', handler),
     removeTranslateWindow: () => messages.remove(TRANSLATE_WINDOW_KEY),
-    handleOpenUrl: holdUntilHeard(listen('deeplink-navigation')),
+    handleOpenUrl: queueUntilListening(listen('deeplink-navigation')),
     handleSyncProgress,
   }
 
@@ -136,7 +137,7 @@ export function buildHostChannel(connection: Connection): HostChannel {
   }
 }
 
-/** One listener for each key: a page that registers twice is still told once. */
+/** Keeps one listener for each key, so that a page that registers twice is still called once. */
 class KeyedListeners {
   readonly #stop = new Map<string, Unsubscribe>()
 
@@ -156,31 +157,37 @@ class KeyedListeners {
   }
 }
 
-/** A deep link arrives with the page's load, before the window's stores listen. The first listener gets what was missed. */
-function holdUntilHeard(listen: (handler: (link: DeepLinkNavigation) => void) => Unsubscribe) {
-  const missed: DeepLinkNavigation[] = []
-  let stopHolding: Unsubscribe | undefined = listen((link) => missed.push(link))
+/**
+ * A deep link can arrive before the window's stores listen. The links that arrive until then are queued for the first
+ * listener.
+ */
+function queueUntilListening(listen: (handler: (link: DeepLinkNavigation) => void) => Unsubscribe) {
+  const queue: DeepLinkNavigation[] = []
+  let stopQueueing: Unsubscribe | undefined = listen((link) => queue.push(link))
   return (handler: (link: DeepLinkNavigation) => void) => {
-    stopHolding?.()
-    stopHolding = undefined
-    for (const link of missed.splice(0)) handler(link)
+    stopQueueing?.()
+    stopQueueing = undefined
+    for (const link of queue.splice(0)) handler(link)
     return listen(handler)
   }
 }
 
-/** Only the browser knows the path. The page shows the host the file object in a slot of its global scope. */
+/**
+ * Only the browser knows the path. The page puts the file object into a slot of its global scope, where the host can
+ * find it.
+ */
 async function pathForFile(connection: Connection, file: File) {
   const slot = `sivu-file-${crypto.randomUUID()}`
-  const shelf = globalThis as unknown as Record<string, File | undefined>
-  shelf[slot] = file
+  const pageGlobals = globalThis as unknown as Record<string, File | undefined>
+  pageGlobals[slot] = file
   try {
     return (await connection.request('get-file-path', [slot])) as string | undefined
   } finally {
-    delete shelf[slot]
+    delete pageGlobals[slot]
   }
 }
 
-/** As the system's own path join: separators and dots resolved, a trailing separator kept. */
+/** Joins paths like Node.js: separators and dots are resolved, and a trailing separator is kept. */
 function joinPath(parts: string[], separator: string): string {
   const joined = parts.filter((part) => part !== '').join(separator)
   if (!joined) return ''

@@ -1,6 +1,6 @@
 import type { PluginManifest } from './plugins'
 
-/** Which questions a skill suits, and which subagents should load it. */
+/** Describes for which questions a skill is suitable, and which subagents should load it. */
 export interface SkillRouting {
   intents?: string[]
   preferredSubagents?: string[]
@@ -26,7 +26,7 @@ export interface SkillRoots {
   builtInRoot: string
   /** Workspaces have no skills of their own. */
   workspaceRoot: null
-  /** The configured folder, else the default one. */
+  /** The configured folder, or else the default one. */
   userRoot: string
   defaultUserRoot: string
   codexRoot: string
@@ -34,7 +34,7 @@ export interface SkillRoots {
 }
 
 export interface InstallSkillRequest {
-  /** "import" copies `sourcePath`; otherwise a skill is made of `name`, `description` and `content`. */
+  /** "import" copies `sourcePath`, and "create" makes a skill from `name`, `description` and `content`. */
   mode?: 'import' | 'create'
   sourcePath?: string
   folderName?: string

@@ -1,19 +1,19 @@
-// What the main window and the quick-translate window say to each other through the host.
+// Types for the messages between the main window and the quick-translate window, which go through the host.
 import type { LibraryFileRecord, OpenRecord, PushMessage } from './records'
 
 export interface TextToTranslate {
   text: string
   curFile?: LibraryFileRecord | null
-  /** The passage's place in the document, as its reader describes it. */
+  /** The position of the passage in the document, in the form that its reader uses. */
   translateAnnotation?: OpenRecord | null
 }
 
 export interface TranslateWindowRequest extends TextToTranslate {
   windowId: number
-  /** Pixels from the asking window's corner. */
+  /** In pixels from the top left corner of the calling window. */
   sourceX: number
   sourceY: number
-  /** Of the screen that shows the asking window. Only a page knows it. */
+  /** The work area of the screen that shows the calling window. Only a page can read it. */
   workArea: { left: number; top: number; width: number; height: number }
 }
 
@@ -22,15 +22,15 @@ export interface TranslateHistoryUpdate {
   history: OpenRecord[]
 }
 
-/** One-way messages: name → payload. */
+/** The one-way messages, each with its payload. */
 export interface TranslateWindowMessages {
-  // From the main window
+  // The main window sends the following messages.
   'show-translate-window': TranslateWindowRequest
-  /** Relayed to the quick-translate window when there is one, as are the next two. */
+  /** This message and the next two are passed on to the quick-translate window, if it exists. */
   'send-to-translate-window': PushMessage
   'active-file': LibraryFileRecord | null
   'update-translate-history': TranslateHistoryUpdate
-  // From the quick-translate window
+  // The quick-translate window sends the following messages.
   'hide-translate-window': undefined
   'from-translate-window': PushMessage
 }

@@ -1,9 +1,9 @@
-// What the updater tells the window.
+// Types for the updater's requests and pushes.
 import type { ErrorReason } from '../base/errors/coded-error'
 
 export interface UpdateInfo {
   version: string
-  /** HTML from outside, as it came. */
+  /** HTML from outside that has not been sanitized. */
   releaseNotes: string
 }
 
@@ -18,18 +18,18 @@ export type UpdateFailureKind =
   | 'notFound'
   | 'checksum'
   | 'noRepository'
-  /** The release was tried once; `reason` is its version. */
+  /** The release was installed once and didn't start. `reason` is its version. */
   | 'cannotStart'
   | 'check'
   | 'download'
   | 'install'
 
 export interface UpdateError {
-  /** `message` and `details` are in one language; the window has its own texts for each kind. */
+  /** The window has a text for each kind, while `message` and `details` exist in one language only. */
   kind: UpdateFailureKind
-  /** The failure's own message. */
+  /** The message of the error itself. */
   reason: string
-  /** The same for the window's language, where it is known. */
+  /** The coded form of `reason`, which the window can translate. Not every error has one. */
   cause?: ErrorReason
   message: string
   details: string
@@ -44,12 +44,12 @@ export type UpdateStatus =
   | { status: 'error'; data: UpdateError }
 
 export interface UpdateCheckResult {
-  /** Only when the release is newer than the running version. */
+  /** Present only when the release is newer than the running version. */
   updateInfo?: UpdateInfo
-  /** Both only when the check has failed. */
+  /** `message` and `error` are present only when the check has failed. */
   message?: string
   error?: string
 }
 
-/** The paths of the downloaded files; none after a cancel. */
+/** The paths of the downloaded files. The list is empty after a cancel. */
 export type UpdateDownloadResult = string[] | { status: 'error'; message: string; error: string }

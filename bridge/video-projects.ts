@@ -9,12 +9,12 @@ export interface HyperframesRuntimeStatus {
   installed: boolean
   installing: boolean
   version: string
-  /** The first source of the package; empty when there is none. */
+  /** The first source of the package, or "" when there is none. */
   packageUrl: string
   installPath: string
   cliPath?: string
   browserPath?: string
-  /** Only after a failed install. */
+  /** Present only after a failed installation. */
   error?: string
 }
 
@@ -31,7 +31,7 @@ export interface ProjectCommandRequest {
 
 export interface ProjectCommandResult {
   taskId: string
-  /** The rendered video, when there is one. */
+  /** The path of the rendered video, if there is one. */
   outputPath?: string
 }
 
@@ -76,11 +76,11 @@ interface VideoRequest extends Narration {
 
 export interface WebsiteVideoRequest extends VideoRequest {
   url: string
-  /** "auto" when missing. Any other than these takes only the given pictures. */
+  /** "auto" by default. Any other value than these three uses only the given pictures. */
   imageMode?: 'auto' | 'manual' | 'generate' | string
   imageServiceId?: string
   imageModelId?: string
-  /** One for each scene, in order. */
+  /** One path for each scene, in order. */
   manualImagePaths?: string[]
 }
 
@@ -122,7 +122,7 @@ interface ProjectResult {
   name: string
   projectPath: string
   previewPath: string
-  /** Where a render will put the video. */
+  /** The path at which the rendered video will be stored. */
   outputPath: string
   readmePath: string
   briefPath: string

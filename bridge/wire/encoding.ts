@@ -1,7 +1,7 @@
-// Turns a message into what a WebSocket carries, and back, keeping what structured cloning keeps: maps, sets, dates,
-// byte arrays, and "absent" apart from null. Almost every message is plain JSON and pays for one walk only; the others
-// carry a list of repairs. Byte arrays follow the text in pieces: a browser hands over each frame at one stroke, and one of
-// 50 MB holds up the page.
+// Encodes messages for a WebSocket. It keeps everything that structured cloning keeps: maps, sets, dates, byte arrays,
+// and the difference between undefined and null. Almost every message is plain JSON and only costs one walk through it.
+// The others carry a list of repairs. Byte arrays follow the text in pieces, because a browser delivers each frame as a
+// whole, and one of 50 MB would block the page.
 
 import { restoreError, type SentError, toSentError } from '../../base/errors/coded-error'
 
@@ -20,10 +20,13 @@ export type Frame = string | Uint8Array<ArrayBuffer>
 
 const MAX_FRAME_BYTES = 1 << 18
 
-/** A message of so many frames, a text and a megabyte, may go out at one stroke; a longer one takes its time. */
+/**
+ * A message with this many frames, which are a text and a megabyte, may be sent in one go. A longer one is sent frame
+ * by frame.
+ */
 export const MAX_FRAMES_PER_TICK = 5
 
-/** The frames with bytes show the sender's own memory. */
+/** Frames with bytes share the memory of the given byte arrays. */
 export function encode(message: unknown): Frame[] {
   const parts: Parts = { repairs: [], bytes: [] }
   const plain = toPlain(message, [], parts)
@@ -49,17 +52,20 @@ export function decode(frames: Frame[]): unknown {
   return message
 }
 
-/** Says that the rest of a message that has begun will not come. */
+/** Tells the receiver that the rest of an incomplete message won't follow. */
 export const ABORT_FRAME = ''
 
 interface Unfinished {
   content: Content
   byteArrays: Uint8Array[]
-  /** The parts of the byte arrays that are still to come. */
+  /** The parts of the byte arrays that have not arrived yet. */
   gaps: Uint8Array[]
 }
 
-/** Puts messages together again. While the bytes of one are on their way, others may come between them, each at one stroke. */
+/**
+ * Joins frames into messages. While the bytes of one message arrive, other messages may come between them, each without
+ * interruption.
+ */
 export class Decoder {
   readonly #unfinished: Unfinished[] = []
 
@@ -87,8 +93,9 @@ function begin(content: Content): Unfinished {
 }
 
 /**
- * The value as JSON can hold it: the same object where nothing inside needs a repair, else a copy. `path` grows and
- * shrinks with the walk, since a list of its own for each object would cost more than all else.
+ * Returns the value in a form that JSON can hold. This is the same object if nothing in it needs a repair, and
+ * otherwise a copy. `path` is one array that changes during the walk, because a new one for each object would cost more
+ * than everything else.
  */
 function toPlain(value: unknown, path: Path, parts: Parts): unknown {
   const repair = (kind: RepairKind, byteArray?: number) => parts.repairs.push([[...path], kind, byteArray])
@@ -166,7 +173,7 @@ function recordToPlain(record: Record<string, unknown>, path: Path, parts: Parts
   let copy: Record<string, unknown> | undefined
   for (const key of Object.keys(record)) {
     const value = record[key]
-    // JSON leaves out what is undefined, and reading it back gives undefined again.
+    // JSON leaves out undefined fields, and reading them back gives undefined again.
     if (value === undefined || isPlainLeaf(value)) continue
     path.push(key)
     const plain = toPlain(value, path, parts)
@@ -178,7 +185,7 @@ function recordToPlain(record: Record<string, unknown>, path: Path, parts: Parts
   return copy ?? record
 }
 
-/** The common case, told without building a path. */
+/** Recognises the most common values without building a path. */
 const isPlainLeaf = (value: unknown) =>
   typeof value === 'string' ||
   typeof value === 'boolean' ||
@@ -187,7 +194,7 @@ const isPlainLeaf = (value: unknown) =>
 
 function repaired(plain: unknown, repairs: Repair[], byteArrays: Uint8Array[]): unknown {
   const root = { value: plain }
-  // A parent was found before its children, so the last repair is the innermost.
+  // Parents were found before their children, so the innermost values come last and are restored first.
   for (const [path, kind, index = 0] of repairs.toReversed()) {
     let holder: Record<string | number, unknown> = root
     let key: string | number = 'value'
@@ -209,7 +216,7 @@ function restore(kind: RepairKind, plain: unknown, bytes?: Uint8Array): unknown 
     case 'bigint':
       return BigInt(plain as string)
     case 'date':
-      return new Date((plain as number | null) ?? Number.NaN) // JSON writes an invalid time as null
+      return new Date((plain as number | null) ?? Number.NaN) // JSON writes an invalid time as null.
     case 'map':
       return new Map(plain as [unknown, unknown][])
     case 'set':

@@ -2,12 +2,14 @@ import { ABORT_FRAME, encode, type Frame, MAX_FRAMES_PER_TICK } from './encoding
 import type { PageMessage } from './messages'
 import { hasHeavyList, hasLongList, packInPieces, pause } from './pieces'
 
-/** Sending a longer text takes as long as encoding it. Both in one task would delay a key by several frames. */
+/**
+ * Sending a longer text takes as long as encoding it. Doing both in one task would delay a keystroke by several frames.
+ */
 const MAX_TEXT_CHARS_PER_TICK = 1 << 18
 
 interface Transport {
   send(frame: Frame): void
-  /** Whether the host keeps up. Frames without an ack take memory here, in the browser and there. */
+  /** Whether more may be sent. Frames without an ack take up memory in the page, the browser and the host. */
   readonly hasRoom: boolean
 }
 
@@ -17,8 +19,8 @@ interface QueuedMessage {
 }
 
 /**
- * Sends in the order of the calls: a short list that replaces a long one must not overtake it. While a long list or many
- * bytes go out in pieces, all that comes later waits behind them.
+ * Sends messages in the order of the calls, so that a short list can't overtake the long one that it replaces. While a
+ * long list or many bytes are sent in pieces, all later messages wait.
  */
 export class Outbox {
   #transport: Transport | undefined
@@ -26,10 +28,10 @@ export class Outbox {
   #isDraining = false
   #canDefer = true
 
-  /** `onSendError` is called for a queued message that turns out to be unsendable. */
+  /** `onSendError` is called for a queued message that can't be sent. */
   constructor(private readonly onSendError: (message: PageMessage, error: Error) => void) {}
 
-  /** What was posted before there was a connection goes first. */
+  /** Messages that were posted before are sent first. */
   connect(transport: Transport) {
     this.#transport = transport
     this.drain()
@@ -40,20 +42,20 @@ export class Outbox {
     this.#queue = []
   }
 
-  /** The page is going away: everything goes out at once, now and from now on. */
+  /** Sends everything at once, and all later messages too, because the page is closing. */
   flush() {
     this.#canDefer = false
     this.#sendAll()
   }
 
-  /** The page has come back after all. */
+  /** Ends the effect of `flush`, when the page hasn't closed after all. */
   resume() {
     this.#canDefer = true
   }
 
   /**
-   * Throws at once what cannot be sent, long lists apart. Long lists and many bytes are read as they go out, so their
-   * sender must leave them as they are until the answer; all else may change at once.
+   * Throws for data that can't be sent, except in long lists. Long lists and many bytes are read while they are sent,
+   * so the caller must not change them until the answer arrives. All other data may be changed at once.
    */
   post(message: PageMessage) {
     if (hasLongList(message)) this.#queue.push({ message, frames: framesOf(packInPieces(message)) })
@@ -73,7 +75,7 @@ export class Outbox {
     else this.#sendAll()
   }
 
-  /** Sends what waits, bit by bit, for as long as there is room. */
+  /** Sends the queued frames one by one, as long as there is room. */
   async drain() {
     if (this.#isDraining) return
     this.#isDraining = true
@@ -85,7 +87,7 @@ export class Outbox {
     while (this.#sendNext());
   }
 
-  /** Whether there may be more. */
+  /** Returns whether there may be more to send. */
   #sendNext(): boolean {
     const [first] = this.#queue
     if (!first || !this.#transport) return false
@@ -93,7 +95,7 @@ export class Outbox {
       const { value: frame, done } = first.frames.next()
       if (done) this.#queue.shift()
       else if (frame.length) this.#transport.send(frame)
-      else throw new Error('Bytes were taken away before they were sent') // as posting them to a worker does
+      else throw new Error('Bytes were taken away before they were sent') // Posting them to a worker does this.
     } catch (error) {
       this.#queue.shift()
       this.#transport.send(ABORT_FRAME)

@@ -1,23 +1,28 @@
-// Long lists travel in pieces, so that neither the page nor the host stands still while it packs or unpacks one. The
-// message itself follows its pieces, with the places at which the lists belong.
+// Long lists are sent in pieces, so that encoding or decoding one blocks neither the page nor the host. The message
+// itself follows its pieces, and says where the lists belong.
 import { isPlainObject, mapValues } from 'es-toolkit'
 import { encode, type Frame } from './encoding'
 import type { HostMessage, PageMessage } from './messages'
 
 const LONG_LIST_ITEMS = 500
 
-/** For records of a common size some 50 KB: texts of several hundred take the browser more than twice as long. */
+/**
+ * For records of a common size this makes about 50 KB. The browser needs more than twice as long for texts of several
+ * hundred KB.
+ */
 const PIECE_ITEMS = 50
 const PIECE_CHARS = 1 << 15
 
-/** Lists with more text are packed in pieces however few their items are: a chat of many answers, for instance. */
+/**
+ * Lists with more text are also sent in pieces, even if they have few items. An example is a chat with many answers.
+ */
 const HEAVY_CHARS = 1 << 17
 
 type Message = PageMessage | HostMessage
-/** Among the values around the list; with a key when it is a field of a record. */
+/** The position of a list among the values of the message. `key` is given when the list is a field of a record. */
 type Place = [index: number, key?: string]
 type Places = [place: Place, list: number][]
-/** Lists within the items have travelled before them. */
+/** `lists` are long lists inside the items, which were sent before them. */
 type Piece = { kind: 'piece'; list: number; items: unknown[]; lists?: Places; request?: string }
 type Whole = Message & { lists?: Places }
 
@@ -30,7 +35,7 @@ export const hasHeavyList = (message: Message) => hasList(valuesOf(message), isH
 const hasList = (values: unknown[], isWanted: (value: unknown) => boolean) =>
   values.some((value) => (isPlainObject(value) ? Object.values(value) : [value]).some(isWanted))
 
-/** What to send, piece by piece. Each step packs one, as late as possible. */
+/** Returns the frames of each piece in turn. A piece is encoded only when it is requested. */
 export function* packInPieces(message: Message): Generator<Frame[], void> {
   const request = message.kind === 'request' ? message.name : undefined
   const { rest, lists } = yield* packLists(valuesOf(message), request)
@@ -77,7 +82,7 @@ function* divide(items: unknown[]): Generator<unknown[], void> {
   if (start < items.length) yield items.slice(start)
 }
 
-/** Of all texts in the value. Stops counting at `enough`. */
+/** Counts the characters of all texts in the value, and stops at `enough`. */
 function countChars(value: unknown, enough: number): number {
   if (typeof value === 'string') return value.length
   if (!Array.isArray(value) && !isPlainObject(value)) return 0
@@ -89,16 +94,18 @@ function countChars(value: unknown, enough: number): number {
   return chars
 }
 
-/** Returns what to keep of an item that has arrived: itself, or an equal one that is in memory already. */
+/**
+ * Returns the object to keep for an item that has arrived: the item itself, or an equal one that is already in memory.
+ */
 export type ShareItem = (item: unknown) => unknown
 
-/** Gives out each message when all of it has arrived. */
+/** Joins the pieces of messages, and calls `receive` with each complete one. */
 export class PieceJoiner<Received extends Message> {
   readonly #lists = new Map<number, unknown[]>()
 
   constructor(
     private readonly receive: (message: Received) => void,
-    /** By the names of the requests whose lists they are for. */
+    /** The functions that share the items of long lists, by the name of the request. */
     private readonly sharers: ReadonlyMap<string, ShareItem> = new Map(),
   ) {}
 
@@ -143,7 +150,7 @@ function withValues(message: Message, values: unknown[]): Message {
   return message.kind === 'answer' ? { ...message, answer: values[0] } : message
 }
 
-/** Lets everything else that waits have its turn. Timers won't do: in a hidden page they run once a second. */
+/** Lets all other pending tasks run. Timers aren't used, because in a hidden page they run only once a second. */
 export const pause = (): Promise<void> =>
   new Promise((resolve) => {
     if (typeof setImmediate === 'function') return setImmediate(resolve)

@@ -1,25 +1,31 @@
-// A socket dies with its page, and what the browser has not passed on by then is lost: of a list of several megabytes,
-// most. So a page keeps what it has sent until the host's ack. When it unloads, it sends the rest through a function
-// that the host has put into it, whose texts the browser still delivers. The frames are counted, so that the host takes
-// each once and in order, by whichever way it comes first.
+// A socket closes with its page. Data that the browser has not passed on by then is lost, which would be most of a list
+// of several megabytes. So a page keeps each frame until the host acknowledges it. When the page unloads, it sends the
+// remaining frames through a function that the host has put into the page, because the browser still delivers the texts
+// of its calls. The frames are numbered, so that the host takes each of them once and in order, whichever way it
+// arrives first.
 import type { Frame } from './encoding'
 
 /** Longer texts take the browser more time, and very long ones break the DevTools pipe. */
 const MAX_PART_CHARS = 1 << 14
-/** Enough to keep the socket busy until the ack arrives. A character of a text frame counts as one byte. */
+/** This is enough to keep the socket busy until the ack arrives. A character of a text frame counts as one byte. */
 const MAX_UNACKED_BYTES = 1 << 22
-const BASE64_CHUNK_BYTES = 24_576 // as many arguments as a function surely takes, and whole groups of three
+// A function can take this many arguments in every browser. The number is a multiple of three, so that the encoded
+// parts can be joined.
+const BASE64_CHUNK_BYTES = 24_576
 
-/** "more": the frame goes on in the next text. */
+/** "more" means that the frame continues in the next text. */
 export type PartKind = 'more' | 'text' | 'bytes'
 
-/** Goes over the socket where it leaves out frames: the sequence of the next one. No frame begins like this. */
+/**
+ * Begins a text that is sent over the socket when frames are skipped there. The number of the next frame follows. No
+ * frame begins with this character.
+ */
 export const SEQUENCE_MARK = '#'
 
-/** What a page sends while it has one socket. */
+/** The frames that a page sends over one socket. */
 export class SentFrames {
   #unacked: Frame[] = []
-  /** How many reach the host whatever happens. */
+  /** The number of frames that are sure to reach the host. */
   #ackedCount = 0
   #unackedBytes = 0
   #isUnloading = false
@@ -62,7 +68,8 @@ export class SentFrames {
       const sequence = this.#ackedCount++
       this.#sendInParts(frame, sequence)
       if (frame.length > MAX_PART_CHARS) continue
-      // When another page takes its place, the browser no longer listens to this one; the socket still takes a little.
+      // When another page replaces this one, the browser no longer delivers its calls, but the socket still accepts a
+      // little.
       this.sendBySocket(SEQUENCE_MARK + sequence)
       this.sendBySocket(frame)
     }
