@@ -1,8 +1,8 @@
 // File work that several areas of the host share, and where the files that ship with the application lie.
 import { createHash } from 'node:crypto'
 import { constants, createReadStream } from 'node:fs'
-import { copyFile, type FileHandle, open, readFile } from 'node:fs/promises'
-import { extname, join } from 'node:path'
+import { copyFile, type FileHandle, open, readdir, readFile } from 'node:fs/promises'
+import { extname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { appLogger, type Handlers, inside, pathExists, placeFile, resolveResourcePath } from '../../host'
 import { wholePercents } from './whole-percents'
@@ -74,6 +74,17 @@ async function copyInChunks(from: FileHandle, to: FileHandle, { onProgress, sign
     await to.writeFile(chunk.subarray(0, bytesRead))
     copied += bytesRead
   }
+}
+
+/**
+ * Returns all files below the folder. `name` is the path within the folder, with forward slashes as in archives. Links
+ * are left out, because they may lead to any file of the user's.
+ */
+export async function listFolder(folder: string): Promise<{ name: string; file: string }[]> {
+  return (await readdir(folder, { recursive: true, withFileTypes: true }))
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .map((file) => ({ name: relative(folder, file).replaceAll(sep, '/'), file }))
 }
 
 export async function sha256File(path: string): Promise<string> {

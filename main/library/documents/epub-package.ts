@@ -1,7 +1,7 @@
 // Reads and writes EPUB books. A book is a zip file with a fixed beginning, or the same files unpacked in a folder.
 import { createWriteStream } from 'node:fs'
-import { mkdir, readdir, readFile } from 'node:fs/promises'
-import { dirname, join, posix, relative, sep } from 'node:path'
+import { mkdir, readFile } from 'node:fs/promises'
+import { dirname, join, posix } from 'node:path'
 import { unescape as percentDecode } from 'node:querystring'
 import type { PassThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -11,6 +11,7 @@ import type { Entry } from 'yauzl'
 import yazl from 'yazl'
 import { CodedError } from '../../../base/errors/coded-error'
 import { appLogger, inside, pathExists, placeFile } from '../../host'
+import { listFolder } from '../disk/host-files'
 import { findElements, readTags } from './xml-tags'
 import { readEntry, readEntryStart, withPackage, type ZipPackage } from './zip-package'
 
@@ -34,18 +35,10 @@ export async function zipEpubFolder(folder: string, target: string): Promise<voi
   zip.on('error', (error) => (zip.outputStream as PassThrough).destroy(error))
   // Readers expect this entry at the very start of the file.
   zip.addBuffer(Buffer.from(EPUB_TYPE), 'mimetype', { compress: false })
-  for (const path of await listFiles(folder)) {
-    const name = relative(folder, path).replaceAll(sep, '/')
-    if (name !== 'mimetype') zip.addFile(path, name, { compressionLevel: 9 })
-  }
+  for (const { name, file } of await listFolder(folder))
+    if (name !== 'mimetype') zip.addFile(file, name, { compressionLevel: 9 })
   zip.end()
   await placeFile(target, (path) => pipeline(zip.outputStream, createWriteStream(path)))
-}
-
-/** Returns all files below a folder. Links are left out, because they may lead to any file of the user's. */
-export async function listFiles(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true })
-  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
 }
 
 const HARMLESS_BYTES = 16 * 1024 * 1024
@@ -133,7 +126,7 @@ export const readFirstPicture = (epub: string): Promise<Picture | undefined> =>
     if (!chapter) throw new CodedError('bookDamaged', {}, { message: 'The book has no chapters' })
     const page = await readEntryStart(book, chapter.name, FIRST_PAGE_BYTES)
     const source = findElements(readTags(page.toString('utf8')), 'img')[0]?.get('src') ?? ''
-    const name = findPicture(book, chapter.name, decodeURIComponent(source))
+    const name = findPicture(book, chapter.name, percentDecode(source))
     return name
       ? { type: lookup(name) ?? '', bytes: await readEntry(book, name, MAX_PICTURE_BYTES) }
       : undefined

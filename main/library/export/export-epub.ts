@@ -6,9 +6,9 @@ import { messageOf } from '../../../base/values'
 import type { ChangedChapter } from '../../../bridge/epub'
 import { appLogger, hostText, inside, type RequestGroup } from '../../host'
 import { resolveWorkspaceFilePath, type WorkspaceFilePath } from '../disk/files'
-import { sanitizeFileName } from '../disk/host-files'
+import { listFolder, sanitizeFileName } from '../disk/host-files'
 import { isDocumentFolder } from '../disk/remove-document'
-import { EPUB_TYPE, listFiles, unpackEpub } from '../documents/epub-package'
+import { EPUB_TYPE, unpackEpub } from '../documents/epub-package'
 import { parseEpub } from '../documents/epub-parse'
 import { writeZip, type ZipEntry } from './zip-writer'
 
@@ -61,15 +61,14 @@ async function unpackBeside({ path, dirPath }: WorkspaceFilePath) {
  */
 async function writeChangedCopy(book: WorkspaceFilePath, chapters: ChangedChapter[], target: string) {
   const folder = join(book.dirPath, `temp_export_${Date.now()}`)
-  const nameOf = (file: string) => relative(folder, file).replaceAll(sep, '/')
   const changed = chapters.map(({ href, xml }) => {
     const file = inside(folder, href)
     if (!file) throw new Error(`The chapter "${href}" lies outside the book`)
-    return { name: nameOf(file), content: xml }
+    return { name: relative(folder, file).replaceAll(sep, '/'), content: xml }
   })
   try {
     await unpackEpub(book.path, folder)
-    const files = (await listFiles(folder)).map((file) => ({ name: nameOf(file), file }))
+    const files = await listFolder(folder)
     // Other readers expect the type at the very start of the file. The map keeps the first position of a name and its
     // last content, so "mimetype" is listed twice.
     const type = { name: 'mimetype', content: EPUB_TYPE }

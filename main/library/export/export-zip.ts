@@ -11,8 +11,7 @@ import type {
 import { appLogger, entryOf, hostText, pathExists, type RequestGroup } from '../../host'
 import type { Dialogs } from '../../platform'
 import { getLibraryPath, resolveInputPath } from '../disk/files'
-import { sanitizeFileName } from '../disk/host-files'
-import { listFolder } from './zip-folder'
+import { listFolder, sanitizeFileName } from '../disk/host-files'
 import { writeZip, type ZipEntry } from './zip-writer'
 
 type FileEntry = Extract<ZipEntry, { file: string }>

@@ -145,9 +145,13 @@ test.each([
   ['named in the book', { items: `${image} properties="cover-image"/>` }],
   ['in the first chapter', { chapter: '<p/><img alt="" src="../images/i.png"/>' }],
   ['under a wrong address', { chapter: '<img src="images/i.png"/>' }],
+  [
+    'with a bare "%" in its name',
+    { chapter: '<img src="../100%.png"/>', pictures: { '100%.png': 'picture' } },
+  ],
 ])('the cover of a book is the picture %s', async (_, book) => {
   const path = join(place.sources, 'a.epub')
-  await makeZip(path, bookFiles({ ...book, pictures: { 'images/i.png': 'picture' } }))
+  await makeZip(path, bookFiles({ pictures: { 'images/i.png': 'picture' }, ...book }))
   expect(await saveFile(path, 'a')).toMatchObject({
     metadata: { fileId: 'a' },
     coverUrl: '/epub/a/cover.png',

@@ -36,7 +36,7 @@ test('the one list of older versions is split once', async () => {
     ],
   })
   mkdirSync(join(place.library, 'pdf/a'), { recursive: true })
-  writeFileSync(join(place.library, 'pdf/a/conversations.json'), '[{"chatId":') // damaged
+  writeFileSync(join(place.library, 'pdf/a/conversations.json'), '[{"chatId":') // The file is damaged.
   await ask('conversation.saveGlobalConversations', [
     chat('same time', 5, { kept: 1 }),
     chat('newer', 9, { kept: 1 }),

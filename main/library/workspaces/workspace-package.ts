@@ -17,11 +17,12 @@ import {
   updateJson,
 } from '../../host'
 import type { Dialogs } from '../../platform'
+import { listFolder } from '../disk/host-files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { flushNewDocuments } from '../disk/new-documents'
 import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
-import { listFolder, zipFolder } from '../export/zip-folder'
+import { zipFolder } from '../export/zip-folder'
 import { makeFilesHarmless } from '../foreign/foreign-records'
 import { libraryLists } from '../lists/library-lists'
 import { localize } from '../sync/merge/localize'
