@@ -18,7 +18,7 @@ const marks = [
   { Subtype: 'Highlight', Rect: [400, 400, 500, 420], C: [0, 0, 1], NM: PDFString.of('SivuAnnotation:A:0') },
 ]
 
-/** With marks on its first page. The last one comes from an export of the reader. */
+/** Returns a PDF with marks on its first page. The last mark comes from an export of the reader. */
 async function writePdf(metadata: object) {
   const pdf = await PDFDocument.load(readFileSync('tests/fixtures/geometry.pdf'))
   const { context } = pdf
@@ -32,7 +32,7 @@ async function writePdf(metadata: object) {
   return pdf.save()
 }
 
-/** The colours of the marks, as they stand on the page. */
+/** Returns the colours of the marks on the drawn page. */
 const readColors = () =>
   viewer.page.evaluate(() => {
     const { canvas, viewport } = PDFViewerApplication.pdfViewer.getPageView(0) ?? {}
@@ -56,7 +56,7 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
   const errors: string[] = []
   viewer.page.on('console', (message) => {
     const { url } = message.location()
-    // The browser asks for an icon of the site whenever it likes.
+    // The browser may request the site's icon at any time.
     if (message.type() === 'error' && !url.endsWith('favicon.ico')) errors.push(`${url}: ${message.text()}`)
   })
   await viewer.show(exported)
@@ -70,10 +70,10 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
   await viewer.page.reload()
   await viewer.show(exported)
   expect(await readColors()).toEqual([GREEN, RED, WHITE])
-  const told = await viewer.page.evaluate(() =>
+  const annotations = await viewer.page.evaluate(() =>
     PDFViewerApplication.pdfDocument?.getPageAnnotations({ pageIndex: 0 }),
   )
-  expect(told).toMatchObject([
+  expect(annotations).toMatchObject([
     { subtype: 'Highlight', rect: [100, 400, 200, 420], quadPoints: quad, color: [0, 1, 0], contents: '' },
     { subtype: 'Text', contents: '注' },
   ])

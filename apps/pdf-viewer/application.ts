@@ -18,10 +18,13 @@ import { extendPageViews, type PageListeners } from './page-views'
 import { SteadyViewer } from './steady-viewer'
 import { zoomWithWheel } from './wheel-zoom'
 
-const MAX_CANVAS_PIXELS = 2 ** 25 // 134 MB; a page that needs more is drawn coarser
-/** Chromium's own limit. Untold, the engine tries it out anew for each large picture, a third of a second for a scan. */
+const MAX_CANVAS_PIXELS = 2 ** 25 // 134 MB. A page that needs more is drawn at a lower resolution.
+/**
+ * Chromium's own limit. Without this value, the engine determines the limit again for each large picture, which takes a
+ * third of a second for a scan.
+ */
 const MAX_PICTURE_BYTES = 2 ** 30
-const PREPARATION_MS = 500 // while thousands of pages are laid out
+const PREPARATION_MS = 500 // Laying out thousands of pages takes about this long.
 const FROM_THE_START = { pageIndex: 0, scale: 'page-width' }
 
 export class Application implements ViewerApplication {
@@ -37,22 +40,23 @@ export class Application implements ViewerApplication {
   readonly #annotationMode: number
   readonly #enableXfa: boolean
   readonly #hidesOwnAnnotations: boolean
-  /** It starts while the bytes are still on their way. */
+  /** The worker starts while the document is still being loaded. */
   #worker: PDFWorker | null = new PDFWorker({})
   #loading: PDFDocumentLoadingTask | null = null
 
   constructor(options: ViewerOptions, listeners: PageListeners) {
     const container = document.querySelector('#viewerContainer') as HTMLDivElement
-    container.tabIndex = 0 // takes the keys that scroll
+    container.tabIndex = 0 // The container receives the keys that scroll.
     const engineBus = new EventBus()
     this.eventBus = new SharedEventBus(engineBus)
     this.#enableXfa = options.get('enableXfa')
     this.#hidesOwnAnnotations = options.get('hidesOwnAnnotations')
     this.pdfLinkService = new PDFLinkService({
-      eventBus: new EventBus(), // on the common one it waits for the page it leads to, and takes the focus there
+      // On the shared event bus, the link service would wait for the target page and move the focus there.
+      eventBus: new EventBus(),
       ignoreDestinationZoom: options.get('ignoreDestinationZoom'),
     })
-    // With the storage the reader can hide those annotations of the PDF that it shows itself.
+    // With the storage, the reader can hide annotations of the PDF that it shows itself.
     this.#annotationMode = options.get('renderInteractiveForms')
       ? AnnotationMode.ENABLE_FORMS
       : AnnotationMode.ENABLE_STORAGE
@@ -66,7 +70,7 @@ export class Application implements ViewerApplication {
       annotationEditorMode: -1,
       enableAutoLinking: false,
       enableSelectionRendering: false,
-      enableDetailCanvas: false, // it would lie over what the reader paints on the page
+      enableDetailCanvas: false, // It would cover the reader's drawings on the page.
       capCanvasAreaFactor: -1,
       maxCanvasPixels: MAX_CANVAS_PIXELS,
     })
@@ -81,8 +85,8 @@ export class Application implements ViewerApplication {
         if (!this.#viewer.currentScaleValue) this.#viewer.currentScaleValue = 'page-width'
       }),
     )
-    this.#obeyEvents()
-    addEventListener('contextmenu', (event) => event.preventDefault()) // the reader opens its own
+    this.#addEventListeners()
+    addEventListener('contextmenu', (event) => event.preventDefault()) // The reader opens its own menu.
     addEventListener('focus', () => {
       if (document.activeElement === document.body) container.focus({ preventScroll: true })
     })
@@ -106,7 +110,7 @@ export class Application implements ViewerApplication {
     const pdfDocument = await loading.promise
     if (this.#hidesOwnAnnotations) hideOwnAnnotations(pdfDocument)
     checkPageCount(pdfDocument.numPages)
-    // Without it the engine's viewer lays out nothing, and only logs why.
+    // This throws if the first page can't be read. The engine's viewer would only log the error and show nothing.
     const firstPage = await pdfDocument.getPage(1)
     await this.#prepareDrawing(pdfDocument, firstView)
     await new Promise<void>((resolve) => this.whenVisible(resolve))
@@ -122,7 +126,8 @@ export class Application implements ViewerApplication {
     this.#loading = null
     this.#worker = null
     this.pdfDocument = null
-    for (const page of this.#viewer.getCachedPageViews()) page.destroy() // Else their canvases wait for a collection.
+    // Otherwise their canvases keep their memory until the next garbage collection.
+    for (const page of this.#viewer.getCachedPageViews()) page.destroy()
     this.#viewer.setDocument(null)
     this.pdfLinkService.setDocument(null)
     await loading.destroy()
@@ -162,8 +167,8 @@ export class Application implements ViewerApplication {
   }
 
   /**
-   * The worker reads what stands on the first pages while the viewer lays out all of them. The engine goes on for a while
-   * with a drawing that has been cancelled, and takes it up when the page is really drawn.
+   * Starts to draw the first visible pages, so that the worker reads their contents while the viewer lays out all
+   * pages. The engine continues a cancelled drawing for a while, and uses its result when the page is really drawn.
    */
   async #prepareDrawing(pdfDocument: PDFDocumentProxy, { pageIndex, spreadMode = 0 }: PageArrangement) {
     const placeInRow = spreadMode && (pageIndex + spreadMode - 1) % 2
@@ -179,10 +184,10 @@ export class Application implements ViewerApplication {
       drawing.promise.catch(() => {})
       drawing.cancel(PREPARATION_MS)
     })
-    await Promise.allSettled(preparations) // The viewer tells of a page that fails.
+    await Promise.allSettled(preparations) // The viewer reports pages that fail.
   }
 
-  #obeyEvents() {
+  #addEventListeners() {
     const viewer = this.#viewer
     this.eventBus.on('firstpage', () => {
       viewer.currentPageNumber = 1
@@ -206,8 +211,8 @@ export class Application implements ViewerApplication {
 }
 
 /**
- * To copy a large scan would hold up the window for long. The engine hands on without a copy what was made in this frame,
- * and so is a buffer from outside once it has been transferred.
+ * Returns the bytes in a buffer that belongs to this frame. The engine uses such a buffer without copying it, which
+ * would block the window for a large scan. A buffer of another frame is transferred to this one.
  */
 function takeOver({ buffer, byteOffset, byteLength }: Uint8Array): Uint8Array {
   if (byteLength < buffer.byteLength) return new Uint8Array(buffer, byteOffset, byteLength).slice()

@@ -14,14 +14,14 @@ import type { textRequests } from './worker/text-requests'
 
 type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 
-/** The engine's document with what the reader asks of it besides. */
+/** Returns the engine's document with additional methods for the reader. */
 export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
   Object.assign(document, {
     getPageData: ({ pageIndex }: PageRequest) => readPage(document, pageIndex),
     getAllLinks: ({ pageIndex }: PageRequest) => readAllLinks(document, pageIndex),
     findText: (request: TextSearchRequest) => askWorker(document, 'FindText', request),
     getPageAnnotations: (page: PageRequest) => askWorker(document, 'GetPageAnnotations', page),
-    // Nothing is known of all pages beforehand: their characters would fill hundreds of megabytes.
+    // No page is processed beforehand, because the characters of all pages would take hundreds of megabytes.
     getProcessedData: async () => ({ pages: {} }),
     getPageLabels2: async () => (await document.getPageLabels()) ?? [],
     getOutline2: async () => toItems(await document.getOutline()),
@@ -35,7 +35,10 @@ async function readPage(document: PDFDocumentProxy, pageIndex: number): Promise<
   const overlays = await readOverlays(document, page)
   let chars: PageChar[] | undefined
   return {
-    /** Most pages are only looked at, and thousands of records would take time and memory for nothing. */
+    /**
+     * The records are created when they are first read. A page has thousands of them, and most pages are only looked
+     * at.
+     */
     get chars() {
       if (!chars) {
         chars = unpack(characters, pageIndex)
@@ -59,7 +62,7 @@ async function readAllLinks(document: PDFDocumentProxy, pageIndex: number): Prom
   return withTextLinks(overlays, textLinks, await readReferences(document, textLinks), pageIndex)
 }
 
-/** With the links that their pages have there. */
+/** Returns the entries to which the text refers, with the links in them. */
 async function readReferences(document: PDFDocumentProxy, { entries }: TextLinks): Promise<PageReference[]> {
   const references = entries.map(({ text, position, characters }) => ({
     text,
@@ -68,7 +71,7 @@ async function readReferences(document: PDFDocumentProxy, { entries }: TextLinks
   }))
   for (const pageIndex of new Set(references.map(({ position }) => position.pageIndex))) {
     const chars = references.flatMap((reference) =>
-      // Places on the next page would be taken for places on this one.
+      // Coordinates on the next page would be taken for coordinates on this one.
       reference.position.pageIndex === pageIndex && !reference.position.nextPageRects ? reference.chars : [],
     )
     markLinks(chars, await readOverlays(document, await document.getPage(pageIndex + 1)))
@@ -95,11 +98,11 @@ interface Transported {
   }
 }
 
-/** Call it before a page is asked for. */
+/** Must be called before any page is requested. */
 export const hideOwnAnnotations = (document: PDFDocumentProxy) =>
   (document as unknown as Transported)._transport.messageHandler.send('HideOwnAnnotations')
 
-/** For requests of our own, which the engine has no public way for. */
+/** Sends a request of our own to the engine's worker. The engine has no public method for this. */
 const askWorker = <Name extends keyof WorkerRequests>(
   document: PDFDocumentProxy,
   name: Name,
@@ -111,5 +114,5 @@ const toItems = (outline: EngineOutline): OutlineItem[] =>
     title,
     items: toItems(items),
     ...(dest && { location: { dest } }),
-    ...(url && { url }), // the engine gives none that would start a program
+    ...(url && { url }), // The engine returns no address that would start a program.
   }))

@@ -1,19 +1,20 @@
-// The PDF engine. Its viewer expects the library as a global, which the library sets when it is loaded: the order counts.
+// Loads the PDF engine. Its viewer expects the library in a global variable, which the library sets when it is loaded,
+// so the order of the two exports matters.
 import { GlobalWorkerOptions } from 'pdfjs-dist'
 
 const file = (path: string) => new URL(path, location.href).href
 
 GlobalWorkerOptions.workerSrc = file('../engine/worker.js')
-// Draws pages beside the main thread, which then scrolls without a stall.
+// Pages are drawn in a worker, so that scrolling doesn't stall.
 GlobalWorkerOptions.rendererSrc = file('../engine/renderer.js')
 
-/** Where the engine finds what only some documents need. */
+/** The addresses of files that only some documents need. */
 export const engineFiles = {
   cMapUrl: file('../engine/cmaps/'),
   iccUrl: file('../engine/iccs/'),
   standardFontDataUrl: file('../engine/standard_fonts/'),
   wasmUrl: file('../engine/wasm/'),
-  useWorkerFetch: true, // by itself the engine trusts only web addresses
+  useWorkerFetch: true, // By default, the engine does this only for web addresses.
 }
 
 export * from 'pdfjs-dist'

@@ -1,7 +1,7 @@
 import type { EventBus } from 'pdfjs-dist/web/pdf_viewer.mjs'
 import type { ViewerEventBus, ViewerEvents } from '../../base/pdf/viewer-page'
 
-/** The engine's own bus ignores abort signals that were made in another window. */
+/** Handles abort signals itself, because the engine's event bus ignores those that were created in another window. */
 export class SharedEventBus implements ViewerEventBus {
   constructor(private readonly engineBus: EventBus) {}
 

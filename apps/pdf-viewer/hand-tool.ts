@@ -1,4 +1,4 @@
-/** Scrolls by dragging the paper. */
+/** Scrolls when the user drags the pages. */
 export class HandTool {
   constructor(private readonly container: HTMLElement) {
     container.addEventListener('pointerdown', (event) => this.#grab(event))
@@ -14,7 +14,7 @@ export class HandTool {
 
   #grab(press: PointerEvent) {
     if (!this.isActive || press.button !== 0) return
-    press.preventDefault() // else text would be selected
+    press.preventDefault() // Otherwise text would be selected.
     const { container } = this
     const { scrollLeft, scrollTop } = container
     const drag = (event: PointerEvent) =>

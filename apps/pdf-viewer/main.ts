@@ -1,4 +1,4 @@
-// The page that shows a PDF, in a frame of the reader. What it offers stands in `ui/reader/core/viewer-page.ts`.
+// The page that shows a PDF in a frame of the reader. `ui/reader/core/viewer-page.ts` describes its interface.
 import type { ViewerPageView, ViewerWindow } from '../../base/pdf/viewer-page'
 import { Application } from './application'
 import { ViewerOptions } from './options'
@@ -13,12 +13,12 @@ page.PDFViewerApplication = new Application(options, {
   onDetachPage: (view: ViewerPageView) => page.onDetachPage?.(view),
 })
 
-/** Options that the window around this one sets now count for everything that follows. */
+/** Lets the surrounding window set options before the application starts. */
 function announce() {
   const event = new CustomEvent('webviewerloaded', { detail: { source: window } })
   try {
     parent.dispatchEvent(event)
   } catch {
-    window.dispatchEvent(event) // within a page of another origin
+    window.dispatchEvent(event) // The surrounding page has another origin.
   }
 }

@@ -1,11 +1,11 @@
-/** What the reader may set before the application starts. Other names are accepted and mean nothing here. */
+/** The options that the reader can set before the application starts. Unknown names are accepted and have no effect. */
 export class ViewerOptions {
   readonly #values: Record<string, unknown> = {
     textLayerMode: 1,
     ignoreDestinationZoom: false,
     renderInteractiveForms: false,
     enableXfa: false,
-    /** Those that the reader has exported, and shows by itself. */
+    /** Hides annotations that the reader has exported, because it shows them itself. */
     hidesOwnAnnotations: false,
   }
 

@@ -1,4 +1,4 @@
-// The links of a page.
+// Reads the links of a page.
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 import type { PageChar, PageOverlay, Rect, RectsPosition } from '../../base/pdf/types'
 
@@ -7,7 +7,10 @@ interface LinkAnnotation {
   rect: Rect
   /** Eight numbers for each line of the link. */
   quadPoints?: ArrayLike<number>
-  /** Only what a browser may open; programs, files and the like stand elsewhere, and must never be followed. */
+  /**
+   * An address that a browser may open. The engine puts programs, files and the like into other fields, which must
+   * never be followed.
+   */
   url?: string
   dest?: string | unknown[]
 }
@@ -17,7 +20,7 @@ export async function readOverlays(document: PDFDocumentProxy, page: PDFPageProx
   return links.flatMap(({ overlay }) => overlay ?? [])
 }
 
-/** Those that nobody should follow have no overlay. */
+/** Links that must not be followed have no overlay. */
 export async function readLinks(
   document: PDFDocumentProxy,
   page: PDFPageProxy,
@@ -54,7 +57,7 @@ function rectsOf({ rect, quadPoints }: LinkAnnotation): Rect[] {
   })
 }
 
-/** The point to which a destination leads; undefined when it leads nowhere. */
+/** Returns the point to which a destination leads, or undefined when it leads nowhere. */
 async function findTarget(
   document: PDFDocumentProxy,
   destination: LinkAnnotation['dest'],
@@ -75,11 +78,11 @@ async function findPageIndex(document: PDFDocumentProxy, reference: unknown): Pr
   try {
     return await document.getPageIndex(reference as never)
   } catch {
-    return undefined // a reference to a page that does not exist
+    return undefined // The page doesn't exist.
   }
 }
 
-/** Left and top, where the kind of destination has them. */
+/** Returns the left and top coordinates, as far as this kind of destination has them. */
 function pointOf(kind: string | undefined, [first, second, , fourth]: unknown[]): (number | undefined)[] {
   const known = (value: unknown) => (typeof value === 'number' ? value : undefined)
   if (kind === 'XYZ') return [known(first), known(second)]
@@ -89,7 +92,7 @@ function pointOf(kind: string | undefined, [first, second, , fourth]: unknown[])
   return []
 }
 
-/** Characters know where the links over them lead. */
+/** Sets the `url` of each character that lies in an external link. */
 export function markLinks(chars: readonly PageChar[], overlays: readonly PageOverlay[]) {
   for (const overlay of overlays) if (overlay.type === 'external-link') markLink(chars, overlay)
 }

@@ -8,11 +8,14 @@ export interface PageListeners {
 
 interface PageEvent {
   source: PDFPageView
-  /** Only stretched, not drawn. */
+  /** Whether the old picture was only stretched, and the page not drawn again. */
   cssTransform?: boolean
 }
 
-/** Gives the engine's page views what the reader needs of them, and tells it when they have a canvas. */
+/**
+ * Adds the members that the reader needs to the engine's page views, and calls the listeners when a page gets or loses
+ * its canvas.
+ */
 export function extendPageViews(eventBus: EventBus, { onAttachPage, onDetachPage }: PageListeners) {
   const shared = (page: PDFPageView) => page as unknown as ViewerPageView
 
@@ -27,11 +30,12 @@ export function extendPageViews(eventBus: EventBus, { onAttachPage, onDetachPage
     if (wasDrawn && !this.canvas) onDetachPage(shared(this))
   }
 
-  // Would sort all text of a page by its place, for links and forms that this page does not show.
+  // The engine's own manager would sort all text of a page by its position, for links and forms that are not shown
+  // here.
   Object.assign(PDFPageView.prototype, { _accessibilityManager: idleAccessibilityManager })
 
   Object.defineProperties(PDFPageView.prototype, {
-    // Notes and buttons would be drawn onto canvases of their own, for a layer that this page does not show.
+    // With a map, the engine would draw notes and buttons on separate canvases, for a layer that is not shown here.
     _annotationCanvasMap: { get: () => null, set() {} },
     currentCanvasWidth: {
       get(this: PDFPageView) {
@@ -55,7 +59,7 @@ const idleAccessibilityManager = {
   removePointerInTextLayer() {},
 }
 
-/** The engine clears a page before it draws it anew; the text fields on it stay, with the caret. */
+/** Keeps the reader's text fields and their focus when the engine clears a page to draw it again. */
 function keepReaderLayer(page: HTMLElement, clear: () => void) {
   const layer = page.firstElementChild && page.querySelector(':scope > .customAnnotationLayer')
   if (!layer) return clear()

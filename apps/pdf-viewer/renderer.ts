@@ -1,3 +1,3 @@
-// The worker in which the engine draws.
+// The worker in which the engine draws pages.
 import './whole-clips'
 import 'pdfjs-dist/build/pdf.renderer.mjs'

@@ -2,46 +2,49 @@ import type { PDFPageProxy } from 'pdfjs-dist'
 import type { PageArrangement } from '../../base/pdf/viewer-page'
 import { PDFViewer, PixelsPerInch, RenderingStates, ScrollMode } from './engine'
 
-const FITTING_MARGINS = 40 // what the engine leaves free when it fits pages into the width
-const REST_MS = 250 // between two turns of the wheel
-const SETTLING_MS = 200 // panels beside a document slide in when it is shown again
+const FITTING_MARGINS = 40 // The engine leaves this margin when it fits pages to the width.
+const REST_MS = 250 // Two turns of the wheel follow each other faster.
+const SETTLING_MS = 200 // When a document is shown again, panels slide in beside it for this long.
 
 /**
- * The engine's viewer, for a frame that may be hidden. Without a size nothing is in sight, and the place and the zoom
- * must not follow from that.
+ * The engine's viewer for a frame that can be hidden. A hidden frame has no size, which must not change the scroll
+ * position and the zoom.
  */
 export class SteadyViewer extends PDFViewer {
   #isHidden = false
   #isDrawingHeld = false
-  /** Numbers of the pages in sight, also of those that were when the frame was hidden. */
+  /** The numbers of the visible pages. While the frame is hidden, these are the pages that were visible before. */
   #seen = new Set<number>()
   #fittedSize = ''
   #settling: ReturnType<typeof setTimeout> | undefined
   #waiting: (() => void)[] = []
-  /** For the pages in sight to be drawn. */
+  /** The functions to call when the visible pages are drawn. */
   #waitingForPages: (() => void)[] = []
-  /** When the pages were scrolled or zoomed. */
+  /** The time of the last scrolling or zooming. */
   #lastMove = 0
   #startReadingSizes: (() => void) | undefined
   #resting: ReturnType<typeof setTimeout> | undefined
 
   constructor(options: ConstructorParameters<typeof PDFViewer>[0]) {
-    super({ ...options, l10n: silentTexts as never, removePageBorders: true }) // they shift the places of pointers
-    this.removePageBorders = false // it has none now, but keeps a margin when it fits pages into the frame
+    // Page borders would shift the positions of pointers.
+    super({ ...options, l10n: silentTexts as never, removePageBorders: true })
+    // The pages have no borders now. With this value, the engine keeps a margin when it fits pages into the frame.
+    this.removePageBorders = false
     new ResizeObserver(() => this.#fit()).observe(this.container)
-    // Where pages are small, one of them in advance is too little for a quick turn of the wheel.
+    // With small pages, drawing one page ahead is not enough for fast scrolling.
     const { getHighestPriority } = this.#queue
     this.#queue.getHighestPriority = function (visible, pages, isScrolledDown, _, ...others) {
       return getHighestPriority.call(this, visible, pages, isScrolledDown, true, ...others)
     }
-    // The engine would draw thumbnails of its own then.
+    // The engine calls its thumbnail viewer when it has no more pages to draw. This is reported here instead.
     this.#queue.isThumbnailViewEnabled = true
     this.#queue.setThumbnailViewer({ forceRendering: () => this.#reportDrawn() })
   }
 
   /**
-   * Once a page is drawn, the engine asks its worker for the sizes of all pages. In a long book the other pages in sight
-   * would wait behind these requests, so the engine hears of the first page only when those are drawn too.
+   * When the first page is drawn, the engine requests the sizes of all pages from its worker. In a long book, the other
+   * visible pages would have to wait for these requests. So the engine is told of the first page only when those are
+   * drawn too.
    */
   override setDocument(pdfDocument: Parameters<PDFViewer['setDocument']>[0]) {
     super.setDocument(pdfDocument)
@@ -54,8 +57,8 @@ export class SteadyViewer extends PDFViewer {
   }
 
   /**
-   * For the next document. The engine would first lay out all pages in their own size and one below the other, and then
-   * again for spreads and for the zoom.
+   * Sets the layout for the next document. Without this, the engine would first lay out all pages in their own size,
+   * one below the other, and then again for spreads and for the zoom.
    */
   arrange(firstPage: PDFPageProxy, { scale, scrollMode = 0, spreadMode = 0 }: PageArrangement) {
     this.scrollMode = scrollMode
@@ -63,17 +66,20 @@ export class SteadyViewer extends PDFViewer {
     const pagesInRow = spreadMode && scrollMode !== ScrollMode.HORIZONTAL ? 2 : 1
     const { width } = firstPage.getViewport({ scale: PixelsPerInch.PDF_TO_CSS_UNITS })
     const fittingScale = (this.#widthBesideScrollbar - FITTING_MARGINS) / width / pagesInRow
-    this._currentScale = Number(scale) / 100 || fittingScale // The engine itself corrects it for other ways to fit.
+    this._currentScale = Number(scale) / 100 || fittingScale // For other ways to fit, the engine corrects it.
     this.eventBus.dispatch('scalechanging', { source: this, scale: this._currentScale })
   }
 
-  /** Runs it once the frame has a size: nothing can be scrolled or zoomed before. */
+  /** Runs `action` when the frame has a size, because nothing can be scrolled or zoomed before. */
   whenVisible(action: () => void) {
     if (this.#hasSize) action()
     else this.#waiting.push(action)
   }
 
-  /** For a move in several steps: the pages in sight after the last one would wait for those passed before. */
+  /**
+   * Runs a move of several steps without drawing pages in between. Otherwise the pages that are visible at the end
+   * would have to wait for these.
+   */
   withoutDrawing(move: () => void) {
     this.#isDrawingHeld = true
     try {
@@ -101,7 +107,8 @@ export class SteadyViewer extends PDFViewer {
 
   releasePictures() {
     for (const page of this.getCachedPageViews()) if (!this.#seen.has(page.id)) page.destroy()
-    this.pdfDocument?.cleanup().catch(() => {}) // a page that is just being drawn keeps its resources a little longer
+    // This fails while a page is being drawn, which then keeps its resources a little longer.
+    this.pdfDocument?.cleanup().catch(() => {})
   }
 
   override _getVisiblePages() {
@@ -111,13 +118,13 @@ export class SteadyViewer extends PDFViewer {
   }
 
   override update() {
-    if (this.#isDrawingHeld || !this.#isInSight) return
+    if (this.#isDrawingHeld || !this.#isVisible) return
     this.#lastMove = performance.now()
     super.update()
   }
 
   override forceRendering(visiblePages?: unknown) {
-    const isDrawing = this.#isInSight && super.forceRendering(visiblePages)
+    const isDrawing = this.#isVisible && super.forceRendering(visiblePages)
     if (this.#startReadingSizes && (!isDrawing || this.#areSeenPagesDrawn)) {
       this.#startReadingSizes()
       this.#startReadingSizes = undefined
@@ -133,7 +140,7 @@ export class SteadyViewer extends PDFViewer {
     return this.container.clientWidth > 0
   }
 
-  /** There is none before there are pages. */
+  /** The width beside a scrollbar, also before there are pages and the scrollbar exists. */
   get #widthBesideScrollbar() {
     const { style } = this.container
     style.overflowY = 'scroll'
@@ -142,11 +149,12 @@ export class SteadyViewer extends PDFViewer {
     return clientWidth
   }
 
-  get #isInSight() {
-    return !this.#isHidden && this.#hasSize // in this order: asking for the size of what is hidden lays it out
+  get #isVisible() {
+    // The order matters, because reading the size of a hidden frame lays it out.
+    return !this.#isHidden && this.#hasSize
   }
 
-  /** Made by the engine, whose types lack half of it. */
+  /** The engine's rendering queue, whose types are incomplete. */
   get #queue() {
     return this.renderingQueue as unknown as {
       isThumbnailViewEnabled: boolean
@@ -162,7 +170,10 @@ export class SteadyViewer extends PDFViewer {
     }
   }
 
-  /** Not while one scrolls: the next page would have to wait for whatever is begun now. */
+  /**
+   * Reports that the visible pages are drawn, but not while the user scrolls. The next page would have to wait for any
+   * work that begins now.
+   */
   #reportDrawn() {
     const rest = this.#lastMove + REST_MS - performance.now()
     if (rest > 0 && !this.#isHidden) {
@@ -188,7 +199,9 @@ export class SteadyViewer extends PDFViewer {
     for (const action of waiting) action()
   }
 
-  /** Most often it has its old size again in the end, and nothing needs to be zoomed or drawn. */
+  /**
+   * Waits until the size of the frame is final. Usually it is the old one again, and nothing has to be zoomed or drawn.
+   */
   #settle() {
     clearTimeout(this.#settling)
     this.#settling = setTimeout(() => {
@@ -205,10 +218,10 @@ export class SteadyViewer extends PDFViewer {
     const scale = this.currentScaleValue
     if (!scale || !Number.isNaN(Number(scale))) return
     const isAtTop = this.container.scrollTop === 0
-    this.currentScaleValue = scale // such as "page-width"
-    if (isAtTop) this.container.scrollTop = 0 // The engine would scale the margin above the first page too.
+    this.currentScaleValue = scale // Such as "page-width".
+    if (isAtTop) this.container.scrollTop = 0 // Otherwise the engine would also scale the margin above the first page.
   }
 }
 
-/** The engine's texts are for parts that this page does not have. */
+/** The engine only needs texts for parts that this page doesn't have. */
 const silentTexts = { pause() {}, resume() {} }

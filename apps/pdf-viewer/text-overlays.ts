@@ -1,7 +1,7 @@
 import type { PageOverlay, PageReference } from '../../base/pdf/types'
 import type { TextLinks } from './worker/text-links'
 
-/** The links of a page together with what its text refers to. */
+/** Returns the links of a page together with the references that were found in its text. */
 export function withTextLinks(
   own: readonly (PageOverlay | undefined)[],
   { parts, texts, replaced }: TextLinks,

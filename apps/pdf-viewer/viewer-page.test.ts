@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openViewerPage, type ViewerPage } from './testing/viewer-page'
 
-const geometry = 'tests/fixtures/geometry.pdf' // pages of all shapes and turns, and one of links
+// This document has pages of all sizes and rotations, and one with links.
+const geometry = 'tests/fixtures/geometry.pdf'
 let viewer: ViewerPage
 
 beforeAll(async () => {
@@ -47,7 +48,8 @@ test.each([1, 3, 4, 5, 6])('characters of page %i lie where the page shows them'
     })
   }, pageNumber)
   expect(distances.length).toBeGreaterThan(20)
-  expect(Math.max(...distances.map(Math.abs))).toBeLessThan(4) // pixels: browser and PDF differ on the height of letters
+  // In pixels. The browser and the PDF have different heights for letters.
+  expect(Math.max(...distances.map(Math.abs))).toBeLessThan(4)
 })
 
 test('characters stand in the order in which one reads, also from right to left', async () => {
@@ -148,7 +150,7 @@ test('a document that opens at a later page does not begin to draw the first one
     })
   })
   await viewer.show(geometry)
-  const INITIAL = 0 // the engine's state of a page that nobody has asked for
+  const INITIAL = 0 // The engine's state of a page that was never requested.
   expect(await open).toEqual([7, INITIAL])
 })
 
@@ -219,7 +221,7 @@ test('a hidden document gives up all pictures but those that are seen at once wh
       const pages = [...document.querySelectorAll<HTMLElement>('.page:has(canvas)')]
       return pages.map((page) => Number(page.dataset.pageNumber))
     }
-    await pdfViewer.pagesPromise // until then all pages are as high as the first
+    await pdfViewer.pagesPromise // Until then all pages have the height of the first one.
     pdfViewer.currentPageNumber = 6
     const seen = pdfViewer._getVisiblePages().views.map(({ id }) => id)
     await new Promise<void>((resolve) =>
@@ -266,7 +268,7 @@ test('a document opened in a hidden frame fits it once that is shown; its listen
     frame.remove()
     return { width, before, after: events }
   }, bytes)
-  expect(seen.width).toBeCloseTo(600, 0) // with a margin on both sides
+  expect(seen.width).toBeCloseTo(600, 0) // The page has a margin on both sides.
   expect(seen.before).toBeGreaterThan(0)
   expect(seen.after).toBe(seen.before)
 })

@@ -1,4 +1,4 @@
-// The page of the PDF viewer with its engine. `web/viewer.html` is where the page's users look for it.
+// Builds the page of the PDF viewer with its engine. The reader expects the page at `web/viewer.html`.
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import { patchWorker } from './worker/patch.js'
@@ -15,7 +15,7 @@ export default {
         filter: { id: /pdf\.worker\.mjs$/ },
         handler: patchWorker,
       },
-      /** Loaded only by the documents that need them. */
+      /** Copies the files that only some documents need. */
       writeBundle({ dir }) {
         for (const folder of ['cmaps', 'iccs', 'standard_fonts', 'wasm'])
           cpSync(join(engine, folder), join(dir, 'engine', folder), { recursive: true })
@@ -25,7 +25,7 @@ export default {
   build: {
     target: 'chrome140',
     modulePreload: false,
-    chunkSizeWarningLimit: 2000, // kilobytes
+    chunkSizeWarningLimit: 2000, // In kilobytes.
     rolldownOptions: {
       input: {
         viewer: join(import.meta.dirname, 'web/viewer.html'),

@@ -1,15 +1,16 @@
 import type { PDFViewer } from './engine'
 
-const DRAWING_DELAY_MS = 150 // until then the old pictures are stretched
-const MAX_STEP = 10 // a notch of a wheel counts 100 and more, a pinch on a touchpad a few at a time
-const LEAST_CHANGE = 0.01 // the engine rounds to this
+const DRAWING_DELAY_MS = 150 // Until then the old pictures are stretched.
+// A notch of a wheel gives 100 or more, and a pinch on a touchpad a few units at a time.
+const MAX_STEP = 10
+const LEAST_CHANGE = 0.01 // The engine rounds to this.
 
-/** Ctrl and the wheel, or a pinch, zoom the pages about the pointer instead of the whole window. */
+/** Zooms the pages around the pointer on Ctrl and the wheel or a pinch, instead of the whole window. */
 export function zoomWithWheel(viewer: PDFViewer) {
   let factor = 1
   let origin: [x: number, y: number] | null = null
 
-  /** Once a frame: each time all pages are given their new size. */
+  /** Runs at most once per frame, because each zoom resizes all pages. */
   const zoom = () => {
     const scale = viewer.currentScale
     const isSmall = Math.abs(factor - 1) * scale < LEAST_CHANGE

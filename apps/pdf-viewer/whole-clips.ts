@@ -1,5 +1,5 @@
-// In a worker, Chromium cuts a clipped drawing off at whole pixels, and drops those of which less than half lies inside. At
-// some zooms the frame of a figure lost a side. Here clips reach to the end of every pixel that they touch.
+// In a worker, Chromium clips drawings at whole pixels, and drops pixels of which less than half lies inside. At some
+// zooms, this removed one side of a figure's frame. So clips are extended to include every pixel that they touch.
 
 const HALF_PIXEL = 0.5
 
@@ -9,12 +9,15 @@ const { clip } = prototype
 prototype.clip = function (...[path, rule]: [path?: Path2D | CanvasFillRule, rule?: CanvasFillRule]) {
   if (typeof path !== 'object') clip.call(this, path as never)
   else if (rule === 'evenodd')
-    clip.call(this, path, rule) // Copies that overlap would be holes.
-  else clip.call(this, grown(path, this.getTransform()))
+    clip.call(this, path, rule) // With this rule, overlapping copies would make holes.
+  else clip.call(this, expandPath(path, this.getTransform()))
 }
 
-/** Four copies, moved by half a pixel of the canvas to each side, cover the path and what is nearest to it. */
-function grown(path: Path2D, { a, b, c, d }: DOMMatrix): Path2D {
+/**
+ * Returns a path that is half a pixel larger on each side. It consists of four copies, each moved by half a pixel of
+ * the canvas.
+ */
+function expandPath(path: Path2D, { a, b, c, d }: DOMMatrix): Path2D {
   const area = a * d - b * c
   if (!area) return path
   const covered = new Path2D()

@@ -1,4 +1,4 @@
-// The built viewer page by itself in a real browser, for tests of what runs within it.
+// Opens the built viewer page in a real browser, for tests of the code that runs in it. An example:
 //
 //   const viewer = await openViewerPage()
 //   await viewer.show('tests/fixtures/geometry.pdf')
@@ -36,7 +36,7 @@ export class ViewerPage {
     private readonly closeServer: () => void,
   ) {}
 
-  /** Resolves once a page stands on the screen. */
+  /** Resolves when a page is drawn. */
   async show(pdf: string | Uint8Array) {
     const bytes = typeof pdf === 'string' ? readFileSync(pdf) : pdf
     await this.page.evaluate(async (base64) => {
@@ -52,7 +52,7 @@ export class ViewerPage {
   }
 }
 
-/** By their paths. */
+/** Returns the built files by their paths. */
 async function buildPage(): Promise<Map<string, string | Uint8Array>> {
   const built = (await build({
     configFile: 'apps/pdf-viewer/vite.config.js',

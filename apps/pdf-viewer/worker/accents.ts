@@ -1,9 +1,10 @@
-// TeX's classic fonts have no accented letters: an accent is a glyph of its own, set over or under a plain letter.
+// Joins accents with their letters. TeX's classic fonts have no accented letters, so an accent is a separate glyph over
+// or under a plain letter.
 import { COMBINING_ACCENTS } from '../../../base/pdf/combining-accents'
 import type { Letter } from './letters'
 import { isBeside } from './text-flow'
 
-/** An accent takes the place of the dot. */
+/** Letters without a dot are used under accents. Unicode only combines accents with the usual letters. */
 const DOTTED_FORMS: Record<string, string> = { ı: 'i', ȷ: 'j' }
 
 /** Returns the letters with each loose accent merged into the letter that it stands on. */
@@ -26,7 +27,7 @@ export function joinAccents(letters: readonly Letter[]): Letter[] {
   return joined
 }
 
-/** Returns false when the accent stands elsewhere, or Unicode has no such letter. */
+/** Returns false when the accent is elsewhere, or Unicode has no such letter. */
 function addAccent(base: Letter | undefined, accent: Letter): boolean {
   if (base?.rotation !== accent.rotation || !isBeside(base, accent)) return false
   const middle = (accent.start + accent.end) / 2

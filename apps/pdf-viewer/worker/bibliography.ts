@@ -7,7 +7,7 @@ import type { TextPage } from './text-page'
 
 export interface Entry {
   text: string
-  /** "12", "Knu84"; missing where entries are found by their authors. */
+  /** The label, such as "12" or "Knu84". Missing when entries are found by their authors. */
   label?: string
   position: RectsPosition
   characters: PackedCharacters
@@ -32,7 +32,7 @@ const NUMBER = /^(\d{1,3})\.?\s+(?=\p{L})/u
 export class Bibliography {
   readonly #entries: readonly Entry[]
 
-  /** `first` is the line behind the heading on the first of the pages. */
+  /** `first` is the index of the line after the heading, on the first page. */
   constructor(pages: ReadonlyMap<number, TextPage>, first: number) {
     const lines = Array.from(pages).flatMap(([pageIndex, page], index) =>
       linesOf(page, pageIndex, index ? 0 : first),
@@ -44,7 +44,10 @@ export class Bibliography {
     return !this.#entries.length
   }
 
-  /** Its entries refer to nothing, although they are full of names and years. */
+  /**
+   * Returns whether the position lies in the bibliography. Its entries contain no references, although they are full of
+   * names and years.
+   */
   holds(pageIndex: number, rects: readonly Rect[]): boolean {
     return this.#entries.some(({ position }) => {
       if (position.pageIndex === pageIndex) return overlap(rects, position.rects)
@@ -56,7 +59,7 @@ export class Bibliography {
     return this.#only((entry) => entry.label === label)
   }
 
-  /** Undefined also when several works fit. */
+  /** Returns undefined also when several works match. */
   findWork(names: readonly string[], year: string): Entry | undefined {
     const [first = '', ...others] = names.map(plain)
     return this.#only(({ text }) => {
@@ -76,7 +79,7 @@ export class Bibliography {
   }
 }
 
-/** Without accents, which papers write in one place and leave out in the other. */
+/** Returns the text without accents, because papers don't use them consistently. */
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').replaceAll('’', "'")
 
 function hasWord(text: string, word: string): boolean {
@@ -94,7 +97,7 @@ function linesOf(page: TextPage, pageIndex: number, first: number): EntryLine[] 
   })
 }
 
-/** Whether something else begins on the page. */
+/** Returns whether another section begins on the page. */
 export const endsBibliography = (page: TextPage, first: number) =>
   findNextHeading(linesOf(page, 0, first)) >= 0
 
@@ -149,7 +152,7 @@ function toEntry(lines: readonly EntryLine[], label?: string): Entry {
   }
 }
 
-/** Where the column of each line begins, if its entries hang out of their further lines. */
+/** Returns the left edge of the column for each line, if the entries in that column have a hanging indent. */
 function leftEdges(lines: readonly EntryLine[]): (number | undefined)[] {
   const edges: (number | undefined)[] = []
   let column: EntryLine[] = []
@@ -174,7 +177,7 @@ function beginsEntry(lines: readonly EntryLine[], index: number, edges: readonly
   return !previous || Boolean(previous.letters.at(-1)?.paragraphBreakAfter)
 }
 
-/** Nothing follows that would tell: the entry ends before a wider gap. */
+/** Returns the end of the last entry. No other entry follows it, so it ends at the first wider gap. */
 function endOfLast(lines: readonly EntryLine[], start: number): number {
   const end = lines.findIndex((line, index) => {
     const next = lines[index + 1]

@@ -6,7 +6,7 @@ import { type Letter, toLetters } from './letters'
 import { markHeads } from './running-heads'
 import { TextPage } from './text-page'
 
-/** The engine's document, as far as its text goes. */
+/** The part of the engine's document that gives access to its text. */
 export interface EngineDocument {
   getPage(pageIndex: number): Promise<EnginePage>
   ensureDoc(property: 'numPages'): Promise<number>
@@ -16,18 +16,21 @@ interface EnginePage {
   extractTextContent(options: Job & { intersector: GlyphCollector }): Promise<void>
 }
 
-/** What the engine wants to be told about who reads. */
+/** The engine needs these objects to read a page. */
 export type Job = { handler: unknown; task: unknown }
 
-/** Books have one head on their left pages and another on their right ones. */
+/** The distances of the pages that are compared. In books, the headers of left and right pages differ. */
 const NEIGHBOURS = [1, -1, 2, -2]
 
-/** A page and its neighbours on both sides; their letters take about a megabyte each. */
+/** A page and its neighbours on both sides. Their letters take about a megabyte each. */
 const KEPT_PAGES = 5
 
 const ignoredText = { enqueue() {}, ready: Promise.resolve(), desiredSize: Number.MAX_SAFE_INTEGER }
 
-/** The texts of the pages that were needed last: what a page has in common with its neighbours tells heads from text. */
+/**
+ * Reads the text of pages, and keeps the pages that were used last. Headers are recognised by comparing a page with its
+ * neighbours.
+ */
 export class DocumentText {
   readonly #pages = new Map<number, Promise<TextPage>>()
   readonly #marked = new WeakSet<TextPage>()
@@ -42,7 +45,7 @@ export class DocumentText {
     return this.document.ensureDoc('numPages')
   }
 
-  /** Knows what is running text: neither heads nor the hyphens of line ends. */
+  /** Returns a page on which headers, footers and the hyphens of line ends are marked. */
   async getRunningPage(pageIndex: number, job: Job): Promise<TextPage> {
     const page = await this.#getPage(pageIndex, job)
     if (this.#marked.has(page)) return page
@@ -57,7 +60,7 @@ export class DocumentText {
     return page
   }
 
-  /** What a text elsewhere may refer to. It is little, and so kept of all pages that were looked at. */
+  /** Returns the parts of a page to which texts elsewhere may refer. They are small, so they are kept for all pages. */
   getLandmarks(pageIndex: number, job: Job): Promise<Landmarks> {
     const known = this.#landmarks.get(pageIndex) ?? this.#readLandmarks(pageIndex, job)
     this.#landmarks.set(pageIndex, known)
@@ -80,7 +83,7 @@ export class DocumentText {
 
   #getPage(pageIndex: number, job: Job): Promise<TextPage> {
     const page = this.#pages.get(pageIndex) ?? this.#readPage(pageIndex, job)
-    this.#pages.delete(pageIndex) // so that it becomes the newest
+    this.#pages.delete(pageIndex) // Adding it again makes it the newest.
     this.#pages.set(pageIndex, page)
     for (const oldest of this.#pages.keys()) {
       if (this.#pages.size <= KEPT_PAGES) break
@@ -89,7 +92,7 @@ export class DocumentText {
     return page
   }
 
-  /** Undefined where the document has no page, or one that cannot be read. */
+  /** Returns undefined when there is no such page or it can't be read. */
   async #findPage(pageIndex: number, job: Job): Promise<TextPage | undefined> {
     if (pageIndex < 0 || pageIndex >= (await this.countPages())) return undefined
     return this.#getPage(pageIndex, job).catch(() => undefined)
@@ -105,5 +108,5 @@ export class DocumentText {
   }
 }
 
-/** Who draws pages comes first. */
+/** Lets pending requests for drawing pages run first. */
 const pause = () => new Promise((resolve) => setTimeout(resolve))

@@ -1,16 +1,16 @@
-// Takes down the glyphs of a page while the engine reads its text.
+// Collects the glyphs of a page while the engine reads its text.
 
-/** What the engine knows about text that it is reading. */
+/** The engine's state while it reads text. */
 export interface EngineTextState {
   font: EngineFont
   fontSize: number
-  /** Horizontal stretching. */
+  /** The horizontal scale. */
   textHScale: number
 }
 
 export interface EngineFont {
   name?: string
-  /** Shares of the font size; 0 or missing in many fonts. */
+  /** As shares of the font size. Many fonts have 0 or no value. */
   ascent?: number
   descent?: number
   vertical?: boolean
@@ -20,23 +20,23 @@ export type EngineMatrix = [a: number, b: number, c: number, d: number, e: numbe
 
 export interface Glyph {
   text: string
-  /** Maps the square of the font size to the page. */
+  /** Maps coordinates within the glyph, in units of the font size, to the page. */
   matrix: EngineMatrix
-  /** Along the line, as a share of the font size. */
+  /** The width along the line, as a share of the font size. */
   advance: number
   font: EngineFont
 }
 
-/** A blank or a line end that the engine found between glyphs; no glyph lies there. */
+/** A blank or line end that the engine has found between glyphs. It has no glyph of its own. */
 export type Gap = ' ' | '\n'
 
-/** The engine's own way of bringing text into its order. */
+/** The engine's function that puts right-to-left text in order. */
 export type EngineOrder = (text: string, level: number, isVertical: boolean) => unknown
 
 type Reversal = [start: number, end: number]
 let reversals: Reversal[] | null = null
 
-/** The engine has reversed a part of the text that it is ordering. */
+/** The engine calls this when it reverses a part of the text that it puts in order. */
 export function noteReversal(start: number, end: number) {
   reversals?.push([start, end])
 }
@@ -46,10 +46,10 @@ const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
 export class GlyphCollector {
   /** In reading order. */
   readonly content: (Glyph | Gap)[] = []
-  /** What the engine will order together. */
+  /** The current text item. The engine puts each item in order as a whole. */
   #item: (Glyph | Gap)[] = []
 
-  /** `orderText` is the engine's own, so that our order is that of its text layer. */
+  /** `orderText` is the engine's own function, so that the order is the same as in its text layer. */
   constructor(private readonly orderText: EngineOrder) {}
 
   addGlyph(matrix: EngineMatrix, width: number, height: number, text: string, state: EngineTextState) {
@@ -64,7 +64,7 @@ export class GlyphCollector {
     } else if (gap === ' ' && this.#item.length) {
       this.#item.push(gap)
     } else {
-      this.endItem(false) // a line end is reported before the item that it ends
+      this.endItem(false) // The engine reports a line end before the end of its item.
       this.content.push(gap)
     }
   }
@@ -77,7 +77,7 @@ export class GlyphCollector {
     for (const part of isMirrored ? this.#reorder(item) : item) this.content.push(part)
   }
 
-  /** The engine counts by units of UTF-16, of which a glyph may have several. */
+  /** Puts the item in the engine's order. The engine counts UTF-16 units, of which a glyph can have several. */
   #reorder(item: (Glyph | Gap)[]) {
     const turns: Reversal[] = []
     reversals = turns

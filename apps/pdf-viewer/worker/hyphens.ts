@@ -1,4 +1,4 @@
-// Words that are parted at the end of a line.
+// Recognises words that are hyphenated at the end of a line.
 import { isPartedWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../base/hyphenation'
 import type { Letter } from './letters'
 import { getRunningLetters, type Neighbours } from './running-heads'
@@ -9,8 +9,8 @@ const HYPHEN = /[-\u2010\u00ad]/
 const DASH = /[\p{Pd}\u00ad]/u
 
 /**
- * Marks the hyphens that only the end of a line has brought. The others stay, as dashes do, and the next line goes on
- * without a blank behind them, unless they are given one here.
+ * Marks the hyphens that only exist because the line ends. Other hyphens and dashes are kept, and the next line follows
+ * them without a blank, unless this function adds one.
  */
 export function markHyphens(page: TextPage, neighbours: Neighbours) {
   const letters = page.letters.filter(({ isolated }) => !isolated)
@@ -20,7 +20,7 @@ export function markHyphens(page: TextPage, neighbours: Neighbours) {
     const isLast = index === letters.length - 1
     const before = wordBefore(letters, index)
     const behind = isLast ? firstWordOfNext(page, neighbours) : wordFrom(letters, index + 1)
-    // On the next page the rest of the word looks like a whole word, and must not be its own evidence.
+    // On the next page, the rest of the word looks like a whole word. It must not count as evidence for itself.
     const others = isLast ? evidence.replace(` ${behind.toLowerCase()} `, ' ') : evidence
     if (!before || SUSPENDED_HYPHEN_CONJUNCTION.test(behind)) {
       letter.spaceAfter = true
@@ -44,7 +44,7 @@ function firstWordOfNext(page: TextPage, neighbours: Neighbours): string {
   )
 }
 
-/** Up to the blank before it; empty when there is none. */
+/** Returns the word that ends here, or "" when there is none. */
 function wordBefore(letters: readonly Letter[], end: number): string {
   let start = end
   while (start > 0 && !endsWord(letters[start - 1] as Letter)) start--

@@ -1,4 +1,4 @@
-// Numbered parts of the document that its text refers to, and where its bibliography begins.
+// Finds the numbered parts on a page to which the text of the document can refer, and the heading of the bibliography.
 import type { Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 import { rectsOf } from './running-text'
@@ -6,9 +6,12 @@ import { heightOf, type Line } from './text-flow'
 import type { TextPage } from './text-page'
 
 export interface Landmarks {
-  /** By names such as "figure 3", "section 4.1", "equation 5". The first rectangle is the line that has the name. */
+  /**
+   * The rectangles of each part, by names such as "figure 3", "section 4.1" or "equation 5". The first rectangle is the
+   * line that has the name.
+   */
   parts: ReadonlyMap<string, Rect[]>
-  /** The line of the heading. */
+  /** The index of the line with the heading. */
   bibliography?: number
 }
 
@@ -24,20 +27,20 @@ const HEADING = new RegExp(
   `^(Appendix\\s|Anhang\\s)?(${NUMBER}|[A-Z])([.:]?)(?:\\s+(?=[\\p{Lu}\\p{Script=Han}])|$)`,
   'u',
 )
-const LONGEST_HEADING = 90 // letters of its first line
-/** In tables of contents. */
+const MAX_HEADING_CHARS = 90 // In letters of the first line.
+/** The dots in tables of contents. */
 const LEADERS = /(?:\.\s*){4,}/
 const PAGE_NUMBER = /(?:\.\s*){3,}|\s\d+$/
 const EQUATION = new RegExp(`\\((${NUMBER}[a-z]?)\\)$`, 'u')
 const BIBLIOGRAPHY =
   /^(?:\d+\.?|[IVX]+\.|[A-Z]\.)?(?:references(?:andnotes|cited)?|bibliography|(?:literature|works)cited|literatur(?:verzeichnis)?|références|bibliographie|referencias|bibliograf[ií]a|参考文献|參考文獻|引用文献)$/i
 
-/** Lists of figures name many, and are none. */
-const MOST_OF_A_KIND = 6
+/** A page that names this many parts of one kind is a list of them. */
+const MIN_LISTED_PARTS = 6
 const MAX_PICTURE_HEIGHT = 300 // points
 /** Shares of the height of a line. */
 const MIN_HEADING_HEIGHT = 1.05
-const MIN_TEXT_WIDTH = 20 // labels within a picture are shorter
+const MIN_TEXT_WIDTH = 20 // Labels within a picture are shorter.
 const MIN_HEADING_GAP = 0.6
 const MIN_EQUATION_GAP = 1.5
 
@@ -50,7 +53,7 @@ export function findLandmarks(page: TextPage): Landmarks {
     found.push(...partsIn({ page, line, text, letters: page.letters.slice(line.first, line.last + 1) }))
   }
   const parts = found.filter(
-    ({ kind }) => kind === 'equation' || found.filter((part) => part.kind === kind).length < MOST_OF_A_KIND,
+    ({ kind }) => kind === 'equation' || found.filter((part) => part.kind === kind).length < MIN_LISTED_PARTS,
   )
   return {
     parts: new Map(parts.map(({ kind, number, rects }) => [`${kind} ${number}`, rects])),
@@ -84,7 +87,7 @@ function partsIn(written: WrittenLine): Part[] {
   return parts
 }
 
-/** A picture stands above its caption, as far up as the text or so. */
+/** Returns the upper edge of a picture, which lies between its caption and the text above it. */
 function pictureEdge({ lines, textHeight }: TextPage, caption: Line): Rect {
   const above = lines.filter(
     (line) =>
@@ -98,14 +101,14 @@ function pictureEdge({ lines, textHeight }: TextPage, caption: Line): Rect {
   return toRect(caption, top, top)
 }
 
-/** "Figure 3: Letters" or a bold "Figure 3 Letters", not "Figure 3 shows letters". */
+/** Accepts "Figure 3: Letters" and a bold "Figure 3 Letters", but not "Figure 3 shows letters". */
 function captionIn({ page, line, text, letters }: WrittenLine): Omit<Part, 'rects'> | undefined {
   for (const [kind, caption] of Object.entries(captions)) {
     const [start, number] = caption.exec(text) ?? []
     if (!start || !number) continue
     const rest = text.slice(start.length)
     const isCaption = /^\s?(?:[.:|–—]|$|\p{Script=Han})/u.test(rest) || letters[0]?.bold
-    // Heads of pages name the chapter too.
+    // Page headers also name the chapter.
     if (isCaption && !LEADERS.test(rest) && (kind !== 'chapter' || isBig(page, line))) return { kind, number }
   }
   return undefined
@@ -113,21 +116,21 @@ function captionIn({ page, line, text, letters }: WrittenLine): Omit<Part, 'rect
 
 function headingIn({ page, line, text, letters }: WrittenLine): Omit<Part, 'rects'> | undefined {
   const [start = '', prefix, number, sign] = HEADING.exec(text) ?? []
-  if (!number || text.length > LONGEST_HEADING || PAGE_NUMBER.test(text)) return undefined
+  if (!number || text.length > MAX_HEADING_CHARS || PAGE_NUMBER.test(text)) return undefined
   const length = start.replace(/\s/g, '').length
-  // "A method" is a title, and has no more than a blank behind its first letter.
+  // In the title "A method", the first letter is no number. Only a normal blank follows it.
   if (!prefix && !sign && /^[A-Z]$/.test(number) && gapBefore(letters, length) < MIN_HEADING_GAP)
     return undefined
   const title = letters.slice(length)
   const isCapital = /\p{Lu}{4}/u.test(text) && title.every(({ c }) => c === c.toUpperCase())
   const isMarked = title.every(({ bold }) => bold) || title.every(({ italic }) => italic) || isCapital
-  const hasWords = /\p{L}{4}|\p{Script=Han}/u.test(text) // formulas are set in italics too
+  const hasWords = /\p{L}{4}|\p{Script=Han}/u.test(text) // Formulas are also in italics.
   return hasWords && (isMarked || isBig(page, line)) ? { kind: 'section', number } : undefined
 }
 
 const isBig = ({ textHeight }: TextPage, line: Line) => heightOf(line) > textHeight * MIN_HEADING_HEIGHT
 
-/** Its number stands at the edge of the column. */
+/** Returns the number of an equation, which stands at the edge of the column. */
 function equationIn({ text, letters }: WrittenLine): string | undefined {
   const [whole, number] = EQUATION.exec(text) ?? []
   if (!whole) return undefined
@@ -135,7 +138,7 @@ function equationIn({ text, letters }: WrittenLine): string | undefined {
   return !start || gapBefore(letters, start) > MIN_EQUATION_GAP ? number : undefined
 }
 
-/** As a share of the height of the line. */
+/** Returns the gap before a letter as a share of the letter's height. */
 function gapBefore(letters: readonly Letter[], index: number): number {
   const [before, letter] = [letters[index - 1], letters[index]]
   return before && letter ? (letter.start - before.end) / (letter.top - letter.bottom) : 0

@@ -2,8 +2,8 @@ import type { PageRotation, Rect } from '../../../base/pdf/types'
 import type { EngineFont, Gap, Glyph } from './glyphs'
 
 /**
- * One character with its place as one reads: `start` to `end` along the line, `bottom` to `top` across it, whichever way
- * the line runs on the page. There are thousands on a page, so they are plain numbers, filled in step by step.
+ * A character with its position relative to its line: `start` to `end` along the line and `bottom` to `top` across it,
+ * whatever direction the line has on the page. A page has thousands of them, so positions are plain numbers.
  */
 export interface Letter {
   c: string
@@ -12,16 +12,16 @@ export interface Letter {
   end: number
   bottom: number
   top: number
-  /** What it shares with its line. */
+  /** The extent of the whole line, which all its letters share. */
   lineBottom: number
   lineTop: number
   spaceAfter: boolean
   wordBreakAfter: boolean
   lineBreakAfter: boolean
   paragraphBreakAfter: boolean
-  /** Belongs to the head, foot or margin of the page. */
+  /** Whether the letter belongs to the header, footer or margin of the page. */
   isolated: boolean
-  /** Only there because the line ends. */
+  /** Whether this is a hyphen that only exists because the line ends. */
   ignorable: boolean
   bold: boolean
   italic: boolean
@@ -40,7 +40,7 @@ export function toLetters(content: readonly (Glyph | Gap)[]): Letter[] {
   return letters
 }
 
-/** A glyph that stands for several letters gives each its share of the width. */
+/** Divides the width of a glyph that stands for several letters evenly between them. */
 function addLetters(glyph: Glyph, letters: Letter[]) {
   const count = glyph.text.length === 1 ? 1 : [...glyph.text].length
   let index = 0
@@ -53,7 +53,7 @@ function addLetters(glyph: Glyph, letters: Letter[]) {
 function createLetter(c: string, { matrix, advance, font }: Glyph, from: number, to: number): Letter {
   const face = faceOf(font)
   const [a, b, cc, d, e, f] = matrix
-  // The pen of vertical text stands in the middle above the glyph.
+  // In vertical text, the origin is in the middle above the glyph.
   const left = font.vertical ? -0.5 : advance * from
   const right = font.vertical ? 0.5 : advance * to
   const low = font.vertical ? advance * to : face.descent
@@ -90,7 +90,7 @@ function createLetter(c: string, { matrix, advance, font }: Glyph, from: number,
   }
 }
 
-/** Back from the line to the page. */
+/** Converts a position relative to the line into a rectangle on the page. */
 export function toRect(
   { rotation, start, end }: Pick<Letter, 'rotation' | 'start' | 'end'>,
   bottom: number,
@@ -102,7 +102,7 @@ export function toRect(
   return [bottom, -end, top, -start]
 }
 
-/** The direction to the nearest quarter. */
+/** Returns the direction, rounded to a quarter turn. */
 function quarterOf(x: number, y: number): PageRotation {
   if (Math.abs(x) >= Math.abs(y)) return x >= 0 ? 0 : 180
   return y >= 0 ? 90 : 270
@@ -121,7 +121,7 @@ function faceOf(font: EngineFont): Face {
   const known = faces.get(font)
   if (known) return known
   const { name = '', ascent = 0, descent = 0 } = font
-  // Many fonts say nothing or nonsense about their height.
+  // Many fonts state no height or a wrong one.
   const isPlausible = ascent > 0.4 && ascent < 1.5 && descent <= 0 && descent > -0.8
   const face = {
     ...(isPlausible ? { ascent, descent } : { ascent: 0.8, descent: -0.2 }),

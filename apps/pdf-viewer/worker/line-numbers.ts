@@ -1,4 +1,5 @@
-// Manuscripts count their lines in the margin. The numbers are neither text nor the end of a line's last word.
+// Finds the line numbers in the margin of manuscripts. They are not part of the text, and must not be joined with the
+// last word of a line.
 import type { Letter } from './letters'
 import { heightOf, type Line } from './text-flow'
 
@@ -7,24 +8,24 @@ interface LineNumber {
   last: number
   value: number
   line: Line
-  /** Along the line. */
+  /** The extent along the line. */
   start: number
   end: number
 }
 
 const MIN_COUNT = 10
-const MAX_STEP = 5 // some count only every fifth line
+const MAX_STEP = 5 // Some manuscripts number only every fifth line.
 /** Shares of the height of a line. */
 const MIN_GAP = 0.5
-const MAX_HEIGHT = 0.9 // numbers of rows are as high as their text
-/** Lines that may reach into the margin. */
+const MAX_HEIGHT = 0.9 // The row numbers of a table are as high as its text.
+/** This many lines may reach into the margin. */
 const MAX_WIDE_LINES = 2
 
-/** Ends the lines before or behind such numbers. */
-export function partLineNumbers(letters: readonly Letter[], lines: readonly Line[]): ReadonlySet<Letter> {
-  // The PDF may have them before or behind their line, whatever the margin.
+/** Returns the letters of the line numbers, and marks a line end between each number and the text. */
+export function separateLineNumbers(letters: readonly Letter[], lines: readonly Line[]): ReadonlySet<Letter> {
+  // The PDF can contain a number before or after its line, whichever margin it stands in.
   const numbers = [true, false]
-    .map((isFirst) => oneBelowTheOther(lines.flatMap((line) => numberOf(letters, line, isFirst) ?? [])))
+    .map((isFirst) => findAlignedNumbers(lines.flatMap((line) => numberOf(letters, line, isFirst) ?? [])))
     .find((found) => found.length >= MIN_COUNT && isCounting(found) && isBesideText(letters, lines, found))
   for (const { first, last } of numbers ?? []) {
     for (const end of [letters[first - 1], letters[last]])
@@ -55,8 +56,8 @@ const extentOf = (letters: readonly Letter[]) => ({
   end: Math.max(...letters.map(({ end }) => end)),
 })
 
-/** The most that are aligned at one of their sides. */
-function oneBelowTheOther(numbers: readonly LineNumber[]): LineNumber[] {
+/** Returns the largest group of numbers that are aligned on one side. */
+function findAlignedNumbers(numbers: readonly LineNumber[]): LineNumber[] {
   const groups = new Map<string, LineNumber[]>()
   for (const number of numbers) {
     for (const key of [`start ${Math.round(number.start)}`, `end ${Math.round(number.end)}`])
@@ -83,6 +84,7 @@ function isBesideText(letters: readonly Letter[], lines: readonly Line[], number
   )
   const isSmall = ({ first, line }: LineNumber) =>
     heightOf(letters[first] as Letter) < heightOf(line) * MAX_HEIGHT
-  // Of short lines the numbers are most.
+  // In a short line, most letters can belong to the number, whose height then counts as that of the line. So only most
+  // numbers have to be small.
   return numbers.filter(isSmall).length > numbers.length / 2 && wideCount <= MAX_WIDE_LINES
 }

@@ -1,27 +1,31 @@
-// What a text refers to: entries of its bibliography, and figures, tables, sections and equations of the document.
+// Finds the references in a text to entries of the bibliography, and to figures, tables, sections and equations of the
+// document.
 
 interface Place {
-  /** In the text. */
+  /** `start` and `end` are indexes in the text. */
   start: number
   end: number
 }
 
-/** Of the bibliography: "[12]", "[3–5]", "[Knu84]". */
+/** A reference to the bibliography by labels, such as "[12]", "[3–5]" or "[Knu84]". */
 export interface LabelMention extends Place {
   kind: 'labels'
   labels: string[]
-  /** All between the same brackets. If one of them is none, neither are the others: "[0, 1]" is an interval. */
+  /**
+   * All labels in the same brackets. If one of them is unknown, the others are no labels either: "[0, 1]" is an
+   * interval.
+   */
   neighbours: string[]
 }
 
-/** "(Smith and Jones, 2019a)", "Smith et al. (2019)" */
+/** A reference to the bibliography by authors, such as "(Smith and Jones, 2019a)" or "Smith et al. (2019)". */
 export interface AuthorMention extends Place {
   kind: 'authors'
   names: string[]
   years: string[]
 }
 
-/** Of a numbered part of the document, named as in `landmarks.ts`. */
+/** A reference to a numbered part of the document. `name` has the same form as in `landmarks.ts`. */
 export interface PartMention extends Place {
   kind: 'part'
   name: string
@@ -39,11 +43,12 @@ export const findMentions = (text: string): Mention[] => [
 
 const ITEM = /(\d{1,3})(?:\s?[–-]\s?(\d{1,3}))?|[A-Z][A-Za-z+]{1,7}\d{2}[a-z]?/g
 const BRACKET = new RegExp(
-  // Not behind a letter or number, as in "x[1]"; but signs of Chinese and Japanese count as text.
+  // Brackets after a letter or number, as in "x[1]", are no reference. Chinese and Japanese characters may stand before
+  // one.
   `(?<![A-Za-z0-9)\\]])\\[((?:${ITEM.source})(?:\\s?[,;]\\s?(?:${ITEM.source}))*)(?:,\\s\\p{L}[^\\[\\]]{0,40})?\\]`,
   'gu',
 )
-const LONGEST_RANGE = 20
+const MAX_RANGE_LABELS = 20
 
 function findLabels(text: string): LabelMention[] {
   return Array.from(text.matchAll(BRACKET)).flatMap(({ index, 0: bracket, 1: list = '' }) => {
@@ -54,7 +59,7 @@ function findLabels(text: string): LabelMention[] {
   })
 }
 
-/** Of a list such as "3, 5–7", which begins there. */
+/** Returns the references in a list such as "3, 5–7", which begins at `start`. */
 function toItems(list: string, start: number): LabelMention[] {
   const items = Array.from(list.matchAll(ITEM), ({ index, 0: item, 1: first, 2: last }) => ({
     labels: first ? numbersBetween(first, last ?? first) : [item],
@@ -65,7 +70,10 @@ function toItems(list: string, start: number): LabelMention[] {
   return items.map((item) => ({ kind: 'labels', neighbours, ...item }))
 }
 
-/** Some journals raise the numbers of works instead of putting them into brackets. */
+/**
+ * Returns the reference in a raised sign. Some journals raise the numbers of works instead of putting them into
+ * brackets.
+ */
 export function findRaisedLabels(sign: string): LabelMention | undefined {
   if (!/^\d{1,3}(?:[,–-]\d{1,3})*$/.test(sign)) return undefined
   const labels = toItems(sign, 0).flatMap((item) => item.labels)
@@ -74,7 +82,7 @@ export function findRaisedLabels(sign: string): LabelMention | undefined {
 
 function numbersBetween(first: string, last: string): string[] {
   const count = Number(last) - Number(first) + 1
-  if (count < 1 || count > LONGEST_RANGE) return []
+  if (count < 1 || count > MAX_RANGE_LABELS) return []
   return Array.from({ length: count }, (_, index) => String(Number(first) + index))
 }
 
@@ -103,7 +111,7 @@ function findAuthors(text: string): AuthorMention[] {
   )
 }
 
-/** "2019a, b" are "2019a" and "2019b". */
+/** Returns "2019a" and "2019b" for "2019a, b". */
 function toYears(list: string): string[] {
   let year = ''
   return list.split(/,\s?/).map((part) => {
@@ -131,9 +139,9 @@ const PART = new RegExp(
     .join('|')})\\s?(?<number>${NUMBER_IN_TEXT})`,
   'gu',
 )
-/** What follows when the figure or section is one of another work. */
+/** These words follow a reference to a figure or section of another work. */
 const OF_ANOTHER_WORK = new RegExp(`\\s(?:of|in|from)\\s(?:\\[|(?:${NAME})[^.;]{0,40}${YEAR})`, 'uy')
-/** "and 4" */
+/** A further number after a reference, such as "and 4". */
 const NEXT_NUMBER = new RegExp(
   `\\s?(?:,\\s?(?:and\\s)?|and\\s|&\\s|or\\s|und\\s|to\\s|[–-])\\s?(${NUMBER_IN_TEXT})`,
   'uy',
@@ -147,7 +155,7 @@ function findParts(text: string): PartMention[] {
     for (let next = NEXT_NUMBER.exec(text); next; next = NEXT_NUMBER.exec(text)) {
       const number = next[1] as string
       const start = NEXT_NUMBER.lastIndex - number.length
-      if (!/\d/.test(number)) break // "Figure 3 and A"
+      if (!/\d/.test(number)) break // As in "Figure 3 and A".
       mentions.push(toPart(kind, number, start, number))
     }
     OF_ANOTHER_WORK.lastIndex = mentions.at(-1)?.end ?? 0

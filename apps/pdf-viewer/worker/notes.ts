@@ -1,4 +1,4 @@
-// Footnotes and the signs that lead to them.
+// Finds footnotes, and the signs in the text that refer to them.
 import type { Rect } from '../../../base/pdf/types'
 import type { Entry } from './bibliography'
 import type { Letter } from './letters'
@@ -28,7 +28,10 @@ const NOTE = /^(\d{1,2}|[*†‡§¶]{1,2})[.)]?\s?(?=\S)/
 
 const BEFORE_SIGN = /(?:\p{L}{3}|[.,;:!?)”"’])$/u
 
-/** A sign that stands at several places may be something else, such as an exponent. */
+/**
+ * Returns the signs with their footnotes. A sign that occurs several times is left out, because it may be something
+ * else, such as an exponent.
+ */
 export function findNotes(page: TextPage, pageIndex: number, signs: readonly Sign[]): NoteMention[] {
   const notes = findNoteLines(page)
   return notes.flatMap(({ name, lines }) => {
@@ -45,7 +48,7 @@ export function findNotes(page: TextPage, pageIndex: number, signs: readonly Sig
   })
 }
 
-/** In smaller letters than the text, each with the lines that belong to it. */
+/** Returns the footnotes, whose letters are smaller than those of the text, with all their lines. */
 function findNoteLines(page: TextPage): { name: string; lines: Line[] }[] {
   const notes: { name: string; lines: Line[] }[] = []
   let previous: Line | undefined
@@ -53,23 +56,25 @@ function findNoteLines(page: TextPage): { name: string; lines: Line[] }[] {
     const isNote = heightOf(line) < page.textHeight * MAX_NOTE_HEIGHT && !page.letters[line.first]?.isolated
     const name = isNote ? NOTE.exec(page.textOf(line))?.[1] : undefined
     const distance = previous ? previous.bottom - line.bottom : 0
-    const goesOn = isNote && previous && distance > 0 && distance < heightOf(line) * MAX_LINE_DISTANCE
+    const isContinued = isNote && previous && distance > 0 && distance < heightOf(line) * MAX_LINE_DISTANCE
     if (name) notes.push({ name, lines: [line] })
-    else if (goesOn) notes.at(-1)?.lines.push(line)
-    previous = name || goesOn ? line : undefined
+    else if (isContinued) notes.at(-1)?.lines.push(line)
+    previous = name || isContinued ? line : undefined
   }
   return notes
 }
 
-/** Behind a word or the end of a sentence; what is raised behind a single letter is mathematics. */
+/**
+ * Returns raised signs after a word or the end of a sentence. A raised sign after a single letter belongs to a formula.
+ */
 export function findSigns({ letters, textHeight }: TextPage): Sign[] {
   const signs: Sign[] = []
   let before = ''
   let sign: Sign | undefined
   for (const letter of letters) {
     const isInText = letter.lineTop - letter.lineBottom > textHeight * MAX_NOTE_HEIGHT
-    const goesOn = sign && /[,–-]/.test(letter.c) && isRaised(letter)
-    if (isInText && (goesOn || isSign(letter))) {
+    const isContinued = sign && /[,–-]/.test(letter.c) && isRaised(letter)
+    if (isInText && (isContinued || isSign(letter))) {
       if (!sign) {
         sign = { name: '', letters: [] }
         if (BEFORE_SIGN.test(before)) signs.push(sign)
@@ -85,6 +90,6 @@ export function findSigns({ letters, textHeight }: TextPage): Sign[] {
   return signs
 }
 
-/** A little more than the sign itself, which is hard to meet. */
+/** Returns an area that is a little larger than the sign, because the sign itself is hard to click. */
 export const placeOfSign = ({ letters }: Sign): Rect[] =>
   rectsOf(letters).map(([x1, y1, x2, y2]) => [x1 - SIGN_REACH, y1, x2 + SIGN_REACH, y2])

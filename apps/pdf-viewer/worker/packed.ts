@@ -1,9 +1,10 @@
-// The characters of a page on their way from the worker: a few blocks of numbers travel faster than thousands of records.
+// Packs the characters of a page for their transfer from the worker, because a few arrays of numbers are transferred
+// faster than thousands of records.
 import type { PageChar, PageRotation, Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 
 export interface PackedCharacters {
-  /** A character is one code point. */
+  /** Each character is one code point. */
   text: string
   /** Four coordinates for each character. */
   rects: Float32Array
@@ -65,7 +66,7 @@ export function unpack({ text, rects, inlineRects, marks }: PackedCharacters, pa
   return chars
 }
 
-/** Ligatures become letters, wide forms usual ones. */
+/** Returns the usual form of a character. Ligatures become letters, and wide characters normal ones. */
 export const searchable = (c: string) => (c < '\x80' ? c : c.normalize('NFKC'))
 
 const rectAt = (numbers: Float32Array, index: number): Rect => [
@@ -75,5 +76,5 @@ const rectAt = (numbers: Float32Array, index: number): Rect => [
   rounded(numbers[index + 3]),
 ]
 
-/** Such numbers end up in stored annotations. */
+/** Limits the number to three decimals, because it may be stored in annotations. */
 const rounded = (number = 0) => Math.round(number * 1000) / 1000

@@ -1,5 +1,5 @@
-// What a PDF says of its annotations, within the engine's worker (see `patch.js`). The engine itself tells only how they
-// look.
+// Reads the data of a PDF's annotations within the engine's worker (see `patch.js`). The engine itself only returns
+// their appearance.
 
 import {
   getLegacyGeneratedAnnotationEntries,
@@ -26,13 +26,13 @@ interface EnginePage {
   pageIndex: number
   mediaBox: [number, number, number, number]
   xref: References
-  /** Without those that are hidden. */
+  /** Hidden annotations are left out. */
   annotations: unknown[]
 }
 
 type DecodeText = (bytes: string) => string
 
-/** Damaged ones are missing, and links, of which a book has thousands. */
+/** Leaves out damaged annotations, and links, of which a book can have thousands. */
 export const readPageAnnotations = (
   { annotations, xref }: EnginePage,
   decodeText: DecodeText,
@@ -48,7 +48,7 @@ function readAnnotation(
     if (!isDictionary(dictionary) || readSubtype(dictionary) === 'Link') return undefined
     return readDictionary(dictionary, xref, decodeText)
   } catch {
-    return undefined // the engine tells it when it draws the page
+    return undefined // The engine reports the error when it draws the page.
   }
 }
 
@@ -84,8 +84,8 @@ const toNumbers = (value: unknown): number[] => (Array.isArray(value) ? value.fi
 let areOwnHidden = false
 
 /**
- * From now on the engine knows nothing of annotations that the reader's export has written: the reader shows its own
- * records of them, and those that were deleted must not stay on the page.
+ * Makes the engine ignore annotations that the reader's export has written. The reader shows its own records of them,
+ * and deleted ones must not stay on the page.
  */
 export function hideOwnAnnotations() {
   areOwnHidden = true
@@ -108,7 +108,7 @@ export function withoutOwnAnnotations(
       return !annotation || !isSivuExportedAnnotation(annotation, pageIndex, expected)
     })
   } catch (error) {
-    // An error here would keep the engine from drawing the page at all.
+    // An error here would stop the engine from drawing the page.
     console.warn(`The annotations of page ${pageIndex + 1} are left as they are:`, error)
     return entries
   }
@@ -116,7 +116,7 @@ export function withoutOwnAnnotations(
 
 const exportedRecords = new WeakMap<References, AnnotationRecord[] | undefined>()
 
-/** Undefined when the reader cannot take them over; then the page itself has to show them. */
+/** Returns undefined when the reader can't use the records. The page itself then has to show the annotations. */
 function getExportedRecords(xref: References, decodeText: DecodeText): AnnotationRecord[] | undefined {
   if (!exportedRecords.has(xref)) exportedRecords.set(xref, readExportedRecords(xref, decodeText))
   return exportedRecords.get(xref)
@@ -129,7 +129,7 @@ function readExportedRecords({ encrypt, trailer }: References, decodeText: Decod
     const records = typeof text === 'string' ? parseMetadata(decodeText(text)) : undefined
     return records && normalizeImportedSivuAnnotations(records, '').filter(({ isExternal }) => !isExternal)
   } catch {
-    return undefined // not ours, or damaged
+    return undefined // The metadata is damaged or not ours.
   }
 }
 
@@ -138,14 +138,17 @@ function readExportedRecords({ encrypt, trailer }: References, decodeText: Decod
 const YELLOW = [1, 0.85, 0.4]
 
 /**
- * For notes that bring no look of their own. In other viewers an element over the page stands for them, which the reader
- * does not have.
+ * The appearance of notes that have none of their own. In other viewers an element over the page shows such notes,
+ * which the reader doesn't have.
  */
 export const noteLook = (color: ArrayLike<number> | null) => ({
   fillColor: color ? Array.from(color, (channel) => channel / 255) : YELLOW,
   fillAlpha: 1,
   strokeAlpha: 1,
-  /** A tag with a notch, as the reader draws its own. The points are the corners: upper left, upper right, lower … */
+  /**
+   * Draws a tag with a notch, like the reader's own notes. The points are the corners: upper left, upper right, lower
+   * left and lower right.
+   */
   pointsCallback(content: string[], [left = 0, top = 0, right = 0, , , bottom = 0]: number[]) {
     const place = (x: number, y: number) => `${left + (right - left) * x} ${top - (top - bottom) * y}`
     content.push(

@@ -1,14 +1,14 @@
-// Teaches the engine's worker to tell where each character of a page lies (`text-requests.ts`), and what the document
-// says of its annotations (`page-annotations.ts`).
+// Patches the engine's worker. It then also answers requests for the characters of a page with their positions
+// (`text-requests.ts`) and for the data of its annotations (`page-annotations.ts`).
 //
-// The engine can report glyphs to an "intersector" while it reads a page's text. Ours gets every glyph with its font, the
-// ends of the text items, and the order that right-to-left text is put into. Each replacement must fit exactly once, so
-// that another version of the engine stops the build instead of giving wrong places.
+// The engine can report glyphs to an "intersector" while it reads the text of a page. After the patch, ours gets every
+// glyph with its font, the ends of the text items, and the order of right-to-left text. Each replacement must match
+// exactly once, so that a new version of the engine makes the build fail instead of giving wrong positions.
 import { join } from 'node:path'
 import { lettersFromFont, replaceOnce } from '../../../scripts/patches.mjs'
 
 const replacements = [
-  // Text within form objects is reported as well.
+  // Text within form objects must be reported too.
   [
     'keepWhiteSpace,\n                prevRefs: seenRefs\n',
     'keepWhiteSpace,\n                prevRefs: seenRefs,\n                intersector\n',
@@ -44,7 +44,7 @@ const replacements = [
     'this.data.name = dict.has("Name") ? dict.get("Name").name : "Note";',
     'this._setDefaultAppearance({ xref: params.xref, ...noteLook(dict.has("C") ? this.color : null) });',
   ],
-  // Nor do notes get an element over the page, which would ask for the icon of their kind.
+  // Notes get no element over the page, because it would load an icon for their kind.
   ['if (this.data.hasAppearance) {', 'this.data.noHTML = true;\n    if (this.data.hasAppearance) {'],
   [
     '    handler.on("GetStructTree", async function ({',

@@ -1,13 +1,14 @@
-// Heads and feet: what stands at the same place on neighbouring pages, such as a title with the number of the page.
+// Finds headers and footers. These are lines at the same position on neighbouring pages, such as a title with the page
+// number.
 import type { Rect } from '../../../base/pdf/types'
 import { type Letter, toRect } from './letters'
 import { heightOf, isBeside, type Line } from './text-flow'
 import type { TextPage } from './text-page'
 
-/** By their distance: 1 is the next page. */
+/** The neighbouring pages by their distance. 1 is the next page. */
 export type Neighbours = ReadonlyMap<number, TextPage>
 
-/** Pages that have more than this in common are steps of one drawing, or forms. */
+/** Pages that have more rows in common are steps of one drawing, or forms. */
 const MAX_ROWS = 4
 const MAX_SHIFT = 1.5 // points
 /** Shares of the height of a line. */
@@ -41,14 +42,14 @@ interface Edges extends Record<Edge, Row[]> {
 }
 
 function findHeads(page: TextPage, neighbours: Neighbours): Line[] {
-  // Titles are bigger than text, of which a page full of drawings may have none.
+  // Titles are larger than the text. A page full of drawings may have no text, so the neighbours are measured too.
   const maxHeight =
     Math.max(...[page, ...neighbours.values()].map(({ textHeight }) => textHeight)) * MAX_HEIGHT
   const others = Array.from(neighbours, ([distance, other]) => ({ distance, ...edgesOf(other) }))
   const { top, bottom } = edgesOf(page)
   const topCount = countHeads('top', top, others, maxHeight)
   const bottomCount = countHeads('bottom', bottom, others, maxHeight)
-  const most = Math.min(MAX_ROWS, Math.max(2, page.lines.length / 3)) // slides have few lines
+  const most = Math.min(MAX_ROWS, Math.max(2, page.lines.length / 3)) // Slides have few lines.
   if (Math.max(topCount, bottomCount) > most) return []
   return [...withoutText(top, topCount), ...withoutText(bottom, bottomCount)].flat()
 }
@@ -56,13 +57,13 @@ function findHeads(page: TextPage, neighbours: Neighbours): Line[] {
 function countHeads(edge: Edge, rows: readonly Row[], others: readonly Edges[], maxHeight: number): number {
   const isHead = (line: HeadLine, isOutermost: boolean) =>
     heightOf(line) <= maxHeight &&
-    others.reduce((sum, other) => sum + evidenceFor(line, edge, isOutermost, other), 0) >= ENOUGH
+    others.reduce((sum, other) => sum + evidenceFor(line, edge, isOutermost, other), 0) >= FULL_EVIDENCE
   const count = rows.findIndex((row, index) => !row.some((line) => isHead(line, index === 0)))
   return count < 0 ? rows.length : count
 }
 
-/** What a neighbour tells about a line; one that is sure is enough. */
-const ENOUGH = 2
+/** The evidence that makes a line a header or footer. A single neighbour can give all of it. */
+const FULL_EVIDENCE = 2
 
 function evidenceFor(
   line: HeadLine,
@@ -71,14 +72,15 @@ function evidenceFor(
   { distance, ...other }: Edges,
 ): number {
   const outermost = [...(other.top[0] ?? []), ...(other.bottom[0] ?? [])]
-  if (isOutermost && outermost.some(({ text }) => isNumberBefore(line.text, text, distance))) return ENOUGH
+  if (isOutermost && outermost.some(({ text }) => isNumberBefore(line.text, text, distance)))
+    return FULL_EVIDENCE
   const atSamePlace = other[edge].flat().filter((otherLine) => isAtSamePlace(line, otherLine))
   return Math.max(0, ...atSamePlace.map(({ text }) => likenessOf(line.text, text, distance)))
 }
 
 const edgesOf = (page: TextPage) => ({ top: rowsFrom('top', page), bottom: rowsFrom('bottom', page) })
 
-/** From the edge of the page inwards, no more than matter. */
+/** Returns the outermost rows, from the edge of the page inwards. */
 function rowsFrom(edge: Edge, page: TextPage): Row[] {
   const lines = page.lines
     .filter(({ rotation }) => rotation === page.rotation)
@@ -97,22 +99,28 @@ function rowsFrom(edge: Edge, page: TextPage): Row[] {
 const isAtSamePlace = (a: Line, b: Line) =>
   Math.abs(a.bottom - b.bottom) < MAX_SHIFT && Math.abs(a.top - b.top) < MAX_SHIFT
 
-/** The same words, with numbers that stay or go on with the pages; half as sure is a number that goes on. */
+/**
+ * Returns full evidence for the same words with numbers that are equal or count the pages, and half of it when only the
+ * page numbers fit.
+ */
 function likenessOf(text: string, other: string, distance: number): number {
-  if (text === other) return ENOUGH
+  if (text === other) return FULL_EVIDENCE
   const [numbers, otherNumbers] = [numbersIn(text), numbersIn(other)]
   const isAlike =
     withoutNumbers(text) === withoutNumbers(other) &&
     numbers.every((number, index) => [0, distance].includes((otherNumbers[index] ?? 0) - number))
-  if (isAlike) return ENOUGH
-  return goesOn(text, other, distance) ? ENOUGH / 2 : 0
+  if (isAlike) return FULL_EVIDENCE
+  return isNextPageNumber(text, other, distance) ? FULL_EVIDENCE / 2 : 0
 }
 
-/** On the first page of a chapter the number often has another place. */
+/**
+ * Returns whether the text is only a page number. The position isn't compared, because it often differs on the first
+ * page of a chapter.
+ */
 const isNumberBefore = (text: string, other: string, distance: number) =>
-  /^\W*(\d+|[ivxlc]+)\W*$/.test(text) && goesOn(text, other, distance)
+  /^\W*(\d+|[ivxlc]+)\W*$/.test(text) && isNextPageNumber(text, other, distance)
 
-function goesOn(text: string, other: string, distance: number): boolean {
+function isNextPageNumber(text: string, other: string, distance: number): boolean {
   const otherNumbers = pageNumbersIn(other)
   return pageNumbersIn(text).some((number) => otherNumbers.includes(number + distance))
 }
@@ -121,7 +129,7 @@ const NUMBER = /\d+|\b[ivxlc]+\b/g
 const withoutNumbers = (text: string) => text.replace(NUMBER, '#')
 const numbersIn = (text: string) => Array.from(text.matchAll(NUMBER), ([number]) => toNumber(number))
 
-/** At its beginning and end. */
+/** Returns the numbers at the beginning and end of the text. */
 const pageNumbersIn = (text: string) =>
   Array.from(text.matchAll(/^\W*(\d+|[ivxlc]+)\b|\b(\d+|[ivxlc]+)\W*$/g), ([, first, last]) =>
     toNumber((first ?? last) as string),
@@ -135,7 +143,10 @@ function toNumber(number: string): number {
   return values.reduce((sum, value, index) => sum + (value < (values[index + 1] ?? 0) ? -value : value), 0)
 }
 
-/** What stands close to the text belongs to it, like the first row of a table that goes on. */
+/**
+ * Leaves out rows that are close to the text, because they belong to it. An example is the first row of a table that
+ * continues on this page.
+ */
 function withoutText(rows: readonly Row[], count: number): readonly Row[] {
   let heads = count
   while (heads && !isApart(rows[heads - 1] as Row, rows[heads])) heads--
@@ -154,7 +165,7 @@ const extentOf = (row: Row) => ({
   top: Math.max(...row.map(({ top }) => top)),
 })
 
-/** Beside the text, along the edge of the paper. */
+/** Returns turned lines beside the text, along the edge of the paper. */
 function findMarginalia(page: TextPage): Line[] {
   const turned = page.lines.filter(({ rotation }) => rotation !== page.rotation)
   if (!turned.length) return []

@@ -4,7 +4,7 @@ import { markHeads } from './running-heads'
 import { createTextPage, type Line } from './testing'
 import type { TextPage } from './text-page'
 
-/** Pages differ in their text, not in its places. */
+/** The pages have different texts at the same positions. */
 const bodyOf = (page: number) => [
   { text: `${'abcd'[page]} line of text on this page`, y: 600 },
   { text: `and ${'abcd'[page]} second one`, y: 588 },
@@ -13,7 +13,7 @@ const bodyOf = (page: number) => [
 const neighboursOf = (pages: TextPage[], index: number) =>
   new Map(pages.flatMap((page, other) => (other === index ? [] : [[other - index, page]])))
 
-/** What is no running text, page by page. */
+/** Returns the lines of each page that are not part of the running text. */
 function headsOf(...pages: Line[][]) {
   const read = pages.map((lines) => createTextPage(lines))
   return read.map((page, index) => {
@@ -93,7 +93,7 @@ test.each([
   markHyphens(page, new Map())
   expect(show(page, `${end}${start}`.replaceAll(' ', '').length)).toBe(expected)
 
-  // The same at the end of a page, above its foot.
+  // The same must work at the end of a page, above its footer.
   const pages = [
     [lines[0] as Line, { text: '1', y: 100 }],
     [{ text: '2', y: 100 }, lines[1] as Line, ...others],

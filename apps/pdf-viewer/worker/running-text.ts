@@ -5,10 +5,13 @@ import { type Letter, toRect } from './letters'
 const MAX_SIGN_HEIGHT = 0.85
 const MIN_SIGN_RISE = 0.15
 
-/** Letters as one text to search in, without what does not belong to it, and the way back from there. */
+/**
+ * Makes one text of letters for searching, without headers and the hyphens of line ends, and finds the letters for a
+ * part of that text.
+ */
 export class RunningText {
   readonly text: string
-  /** By the place in the text. */
+  /** The index of the letter for each character of the text. */
   readonly #indexes: number[] = []
 
   constructor(private readonly letters: readonly Letter[]) {
@@ -16,7 +19,7 @@ export class RunningText {
     for (const [index, letter] of letters.entries()) {
       const { c, isolated, ignorable, spaceAfter, lineBreakAfter } = letter
       if (isolated || ignorable) continue
-      if (isSign(letter)) text += ' ' // else "Table 1" with a footnote would be "Table 11"
+      if (isSign(letter)) text += ' ' // Otherwise "Table 1" with a footnote would be "Table 11".
       text += (c < '\x80' ? c : c.normalize('NFKC')) + (spaceAfter || lineBreakAfter ? ' ' : '')
       while (this.#indexes.length < text.length) this.#indexes.push(index)
     }
@@ -29,16 +32,16 @@ export class RunningText {
   }
 }
 
-/** As numbers of footnotes are. */
+/** Returns whether the letter is a raised number or mark, like those of footnotes. */
 export const isSign = (letter: Letter) => /[\d*†‡§¶]/.test(letter.c) && isRaised(letter)
 
-/** And small. */
+/** Returns whether the letter is raised and small. */
 export function isRaised({ bottom, top, lineBottom, lineTop }: Letter): boolean {
   const lineHeight = lineTop - lineBottom
   return top - bottom < lineHeight * MAX_SIGN_HEIGHT && bottom - lineBottom > lineHeight * MIN_SIGN_RISE
 }
 
-/** One for each line. */
+/** Returns one rectangle for each line. */
 export function rectsOf(letters: readonly Letter[]): Rect[] {
   const rects: Rect[] = []
   let box: Rect | undefined
@@ -55,7 +58,10 @@ export function rectsOf(letters: readonly Letter[]): Rect[] {
   return rects
 }
 
-/** Their middles do: lines that follow each other closely touch. */
+/**
+ * Returns whether any of the rectangles overlap. Their upper and lower edges don't count, because those of adjacent
+ * lines can touch.
+ */
 export const overlap = (rects: readonly Rect[], others: readonly Rect[]) =>
   rects
     .map(middleOf)

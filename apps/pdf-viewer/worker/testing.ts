@@ -8,9 +8,9 @@ export interface Line {
   x?: number
   y: number
   size?: number
-  /** Its name, such as "Bold". */
+  /** The name of the font, such as "Bold". */
   font?: string
-  /** Instead of to the right. */
+  /** Whether the line runs upwards instead of to the right. */
   runsUpwards?: boolean
 }
 
@@ -27,7 +27,7 @@ export const createDocument = (pages: readonly (readonly Line[])[]): EngineDocum
   }),
 })
 
-/** Every letter is half as wide as it is high; blanks are reported as the engine does. */
+/** Reports the glyphs and blanks like the engine. Each letter is half as wide as it is high. */
 function addGlyphs(collector: GlyphCollector, lines: readonly Line[]) {
   for (const { text, x = 0, y, size = 10, font = '', runsUpwards } of lines) {
     const state = { font: { name: font, ascent: 0.8, descent: -0.2 }, fontSize: size, textHScale: 1 }

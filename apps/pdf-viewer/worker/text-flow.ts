@@ -1,4 +1,4 @@
-// Where words, lines and paragraphs end on a page, and how high its lines are.
+// Finds the ends of words, lines and paragraphs on a page, and the heights of its lines.
 import type { Letter } from './letters'
 
 export interface Line extends Pick<Letter, 'rotation' | 'start' | 'end' | 'bottom' | 'top'> {
@@ -10,17 +10,17 @@ export interface Line extends Pick<Letter, 'rotation' | 'start' | 'end' | 'botto
 const MIN_BLANK = 0.25
 const MIN_INDENT = 0.8
 const MIN_SIZE_CHANGE = 0.15
-/** Times the usual distance of lines. */
+/** As a multiple of the usual distance between lines. */
 const MIN_PARAGRAPH_DISTANCE = 1.3
 
-/** Completes the blanks and line ends that the engine has found. */
+/** Marks the blanks and line ends that the engine has not found. */
 export function markGaps(letters: readonly Letter[]) {
   markGapsBetweenItems(letters)
   const last = letters.at(-1)
   if (last) last.lineBreakAfter = true
 }
 
-/** Finds the paragraphs between the gaps, and the height that the letters of a line share. */
+/** Marks the ends of paragraphs, and gives the letters of each line the same height. */
 export function markLines(letters: readonly Letter[], lines: readonly Line[]) {
   for (const line of lines) alignToLine(letters, line)
   markParagraphs(letters, lines)
@@ -31,7 +31,9 @@ type Extent = Pick<Letter, 'bottom' | 'top'>
 export const heightOf = ({ bottom, top }: Extent) => top - bottom
 export const isBeside = (a: Extent, b: Extent) => a.bottom < b.top && b.bottom < a.top
 
-/** The engine does not compare what stands in different parts of the page's description. */
+/**
+ * The engine doesn't compare texts from different parts of the page's description, and so misses the gaps between them.
+ */
 function markGapsBetweenItems(letters: readonly Letter[]) {
   for (let index = 1; index < letters.length; index++) {
     const [letter, next] = [letters[index - 1] as Letter, letters[index] as Letter]
@@ -60,7 +62,10 @@ export function findLines(letters: readonly Letter[]): Line[] {
   return lines
 }
 
-/** One of those letters whose height and place most others share: the text, not its footnote signs. */
+/**
+ * Returns a letter with the most common height and position. Such a letter belongs to the text, and is no footnote
+ * sign.
+ */
 function mostCommon(letters: readonly Letter[], first: number, last: number): Letter {
   const counts = new Map<number, number>()
   let best = letters[first] as Letter
@@ -75,7 +80,7 @@ function mostCommon(letters: readonly Letter[], first: number, last: number): Le
   return best
 }
 
-/** Except for what only stands far above or below, as in slanted text. */
+/** Gives the letters the height of their line. Letters far above or below it, as in slanted text, keep their own. */
 function alignToLine(letters: readonly Letter[], line: Line) {
   for (let index = line.first; index <= line.last; index++) {
     const letter = letters[index] as Letter
@@ -85,16 +90,16 @@ function alignToLine(letters: readonly Letter[], line: Line) {
   }
 }
 
-/** Numbers with their points, words with their apostrophes, and signs one by one. */
+/** Matches numbers with their points, words with their apostrophes, and single signs. */
 const WORD = /\d+(?:[.,]\d+)*|[\p{L}\p{M}\p{N}_]+(?:['’]\p{L}+)*|\S/gu
-/** Written without blanks: there only a dictionary tells words apart. */
+/** Scripts without blanks between words. Only a dictionary can separate these. */
 const UNDIVIDED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 
-/** A word that a hyphen parts at the end of a line is one word. */
+/** Marks the ends of words. A word that is hyphenated at the end of a line counts as one word. */
 export function markWords(letters: readonly Letter[]) {
   let text = ''
-  const atEnd: Letter[] = [] // by the place in the text behind them
+  const atEnd: Letter[] = [] // The letters by the index in `text` at which they end.
   for (const letter of letters) {
     if (!letter.ignorable) text += letter.c
     atEnd[text.length] = letter
@@ -127,7 +132,7 @@ function markParagraphs(letters: readonly Letter[], lines: readonly Line[]) {
   }
 }
 
-/** From one line down to the next; 0 when that stands elsewhere, as in the next column. */
+/** Returns the distance down to the next line, or 0 when that line is elsewhere, as in the next column. */
 function distance(line: Line, next: Line | undefined): number {
   const drop = next ? line.bottom - next.bottom : 0
   return drop > 0 && drop < heightOf(line) * 4 ? drop : 0
@@ -135,7 +140,7 @@ function distance(line: Line, next: Line | undefined): number {
 
 const median = (numbers: number[]) => numbers.sort((a, b) => a - b)[numbers.length >> 1] ?? 0
 
-/** Of the same column: neither its head nor what stands beside it. */
+/** Returns the nearest lines of the same column, without its heading and without text beside it. */
 function neighboursOf(lines: readonly Line[], index: number, usualDistance: number): readonly Line[] {
   const followsClosely = (line: Line | undefined, previous: Line | undefined) => {
     const drop = previous ? distance(previous, line) : 0
@@ -147,7 +152,10 @@ function neighboursOf(lines: readonly Line[], index: number, usualDistance: numb
   return lines.slice(first, last + 1)
 }
 
-/** Whoever breaks a line on which the next word had room begins something new. */
+/**
+ * Returns whether a word of this width would have fitted on the line. If the next word would have, the line ends a
+ * paragraph.
+ */
 const hasRoomFor = (width: number, line: Line, neighbours: readonly Line[]) =>
   Math.max(...neighbours.map(({ end }) => end)) - line.end > width + heightOf(line) * MIN_BLANK
 

@@ -4,16 +4,17 @@ import { DocumentText } from './document-text'
 import { createDocument, type Line } from './testing'
 import { type OwnLink, TextLinkFinder, type TextLinks } from './text-links'
 
-/** Some text, and below it the lines, a paragraph each; those with a star are bold. */
+/** Returns a page with some text, and below it each line as a separate paragraph. Lines with a star are bold. */
 const page = (...lines: string[]): Line[] => [
   ...Array.from({ length: 8 }, (_, row) => ({ text: 'of many lines', y: 736 + row * 12 })).reverse(),
   ...lines.map((text, row) => ({
-    ...{ text: text.replace('*', ''), y: 700 - row * 30 },
+    text: text.replace('*', ''),
+    y: 700 - row * 30,
     ...(text.startsWith('*') && { font: 'Bold' }),
   })),
 ]
 
-/** The paragraphs. */
+/** Returns the texts of these paragraphs. */
 const textsOf = (lines: Line[]) => lines.slice(9).map(({ text }) => text)
 
 const find = (pages: Line[][], pageIndex = 0, ownLinks: OwnLink[] = []) =>
@@ -22,7 +23,7 @@ const find = (pages: Line[][], pageIndex = 0, ownLinks: OwnLink[] = []) =>
     task: null,
   })
 
-/** Where each part stands: its page and row. */
+/** Returns the page and row of each part. */
 const partsIn = ({ parts }: TextLinks) =>
   parts.map(({ target }) => `${target.pageIndex}:${(700 - (target.rects[0]?.[1] ?? 0) - 2) / 30}`)
 
@@ -79,7 +80,7 @@ test.each([
   ['Miller (2011a, b)', [[turning, going]]],
   ["Muller's (1998) view", [[memory]]],
   ['Hill and Brook (2003)', [[costs]]],
-  ['Hill et al. (2003)', []], // which of the two?
+  ['Hill et al. (2003)', []], // Two works match.
   ['Stone (2011a), May 2011, Rivers 1998', []],
 ])('%s', async (text, expected) => {
   expect(textsIn(await find([page(text), works]))).toEqual(expected)

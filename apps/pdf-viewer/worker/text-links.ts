@@ -1,4 +1,4 @@
-// Finds what the text of a page refers to elsewhere in the document.
+// Finds the parts of the document to which the text of a page refers.
 import type { Rect, RectsPosition } from '../../../base/pdf/types'
 import { Bibliography, type Entry, endsBibliography } from './bibliography'
 import type { DocumentText, Job } from './document-text'
@@ -7,30 +7,33 @@ import { findNotes, findSigns, placeOfSign } from './notes'
 import { overlap, RunningText, rectsOf } from './running-text'
 import type { TextPage } from './text-page'
 
-/** A link that the document has by itself. */
+/** A link that the PDF itself contains. */
 export interface OwnLink {
   rects: Rect[]
-  /** Within the document. */
+  /** The target, if it lies within the document. */
   target?: RectsPosition
 }
 
 export interface TextLinks {
-  /** Figures, tables, sections, equations. */
+  /** The references to figures, tables, sections and equations. */
   parts: { rects: Rect[]; target: RectsPosition }[]
-  /** Works and footnotes, which one reads without going there. Each names its entries by their place in the list. */
+  /**
+   * The references to works and footnotes, whose text can be shown without leaving the page. `entries` of each are
+   * indexes in the list of entries.
+   */
   texts: { type: 'citation' | 'reference'; rects: Rect[]; entries: number[] }[]
   entries: Entry[]
-  /** Own links that only led to where the text of a work can now be read; by their place in the list. */
+  /** The indexes of own links that only lead to the entry of a work. The text of the entry replaces them. */
   replaced: number[]
 }
 
-/** Pages: a book names what stands near, and lists its works at the end of a chapter or its own. */
+/** In pages. Books refer to parts nearby, and have their bibliography at the end of the chapter or of the book. */
 const PART_REACH = 60
 const BIBLIOGRAPHY_REACH = 60
-const LONGEST_BIBLIOGRAPHY = 40
+const MAX_BIBLIOGRAPHY_PAGES = 40
 
 export class TextLinkFinder {
-  /** By the page of the heading. */
+  /** The bibliographies by the page of their heading. */
   readonly #bibliographies = new Map<number, Promise<Bibliography>>()
 
   constructor(private readonly text: DocumentText) {}
@@ -68,21 +71,24 @@ export class TextLinkFinder {
       found.addWorks(rects, findEntries(bibliography, mention))
   }
 
-  /** The nearest of that name. */
+  /** Returns the nearest part with this name. */
   async #findPart(pageIndex: number, name: string, job: Job): Promise<RectsPosition | undefined> {
     const count = await this.text.countPages()
     for (let distance = 0; distance <= PART_REACH; distance++) {
       for (const index of new Set([pageIndex + distance, pageIndex - distance])) {
         if (index < 0 || index >= count) continue
         const { parts } = await this.text.getLandmarks(index, job)
-        const rects = parts.get(name) ?? parts.get(name.replace(/[a-z]$/, '')) // "Figure 3b"
+        const rects = parts.get(name) ?? parts.get(name.replace(/[a-z]$/, '')) // For "figure 3b", "figure 3" will do.
         if (rects) return { pageIndex: index, rects }
       }
     }
     return undefined
   }
 
-  /** That of the chapter, which follows; else that at the end of the document, or one before an appendix. */
+  /**
+   * Looks first for the bibliography of the chapter, which follows the page, then for one at the end of the document,
+   * and then for one before the page, which may belong to an appendix.
+   */
   async #findBibliography(pageIndex: number, job: Job): Promise<Bibliography | undefined> {
     const count = await this.text.countPages()
     const reach = Array.from({ length: BIBLIOGRAPHY_REACH }, (_, distance) => distance)
@@ -106,9 +112,9 @@ export class TextLinkFinder {
   async #readBibliography(first: number, heading: number, job: Job): Promise<Bibliography> {
     const count = await this.text.countPages()
     const pages = new Map<number, TextPage>()
-    for (let index = first; index < Math.min(count, first + LONGEST_BIBLIOGRAPHY); index++) {
+    for (let index = first; index < Math.min(count, first + MAX_BIBLIOGRAPHY_PAGES); index++) {
       const page = await this.text.getRunningPage(index, job).catch(() => undefined)
-      if (!page) break // damaged
+      if (!page) break // The page is damaged.
       pages.set(index, page)
       if (endsBibliography(page, index === first ? heading + 1 : 0)) break
     }
@@ -116,18 +122,18 @@ export class TextLinkFinder {
   }
 }
 
-/** What has been found on a page, beside the links that it has already. */
+/** Collects the links that are found in the text of a page, and compares them with the page's own links. */
 class FoundLinks {
   readonly links: TextLinks = { parts: [], texts: [], entries: [], replaced: [] }
 
   constructor(private readonly own: readonly OwnLink[]) {}
 
-  /** By their places in the list. */
+  /** Returns the indexes of the own links at this position. */
   ownAt(rects: readonly Rect[]): number[] {
     return [...this.own.keys()].filter((index) => overlap(rects, this.own[index]?.rects ?? []))
   }
 
-  /** The name in a caption leads nowhere. */
+  /** The name in the caption of the part itself gets no link. */
   addPart({ pageIndex, rects }: RectsPosition, target: RectsPosition | undefined) {
     const isItself = target?.pageIndex === pageIndex && overlap(rects, target.rects)
     if (target && !isItself) this.links.parts.push({ rects, target })
@@ -151,7 +157,10 @@ class FoundLinks {
   }
 }
 
-/** All that the mention names, or none: it may mean something else. */
+/**
+ * Returns all entries to which the text refers. If one of them isn't found, returns none, because the text may mean
+ * something else.
+ */
 function findEntries(bibliography: Bibliography, mention: LabelMention | AuthorMention): Entry[] {
   const findLabels = (labels: readonly string[]) => labels.map((label) => bibliography.findLabel(label))
   const entries =
@@ -161,10 +170,12 @@ function findEntries(bibliography: Bibliography, mention: LabelMention | AuthorM
   return entries.every((entry) => entry !== undefined) ? entries : []
 }
 
-const NEAR = 40 // points: links lead a little above the line
+const MAX_LINK_DISTANCE = 40 // In points. Links lead to a point a little above the line.
 
 const leadsTo = (target: RectsPosition | undefined, entries: readonly Entry[]) =>
   entries.some(({ position }) => {
     const [from, to] = [target?.rects[0], position.rects[0]]
-    return target?.pageIndex === position.pageIndex && from && to && Math.abs(from[1] - to[3]) < NEAR
+    return (
+      target?.pageIndex === position.pageIndex && from && to && Math.abs(from[1] - to[3]) < MAX_LINK_DISTANCE
+    )
   })

@@ -1,16 +1,16 @@
 import type { PageRotation } from '../../../base/pdf/types'
 import type { Letter } from './letters'
-import { partLineNumbers } from './line-numbers'
+import { separateLineNumbers } from './line-numbers'
 import { findLines, heightOf, type Line, markGaps, markLines } from './text-flow'
 
-const PARTED_WORD = /(?<=\s)(?:\S+[-\u2010\u00ad]\n)+\S+/g
+const HYPHENATED_WORD = /(?<=\s)(?:\S+[-\u2010\u00ad]\n)+\S+/g
 
 /** The text of one page in its lines. */
 export class TextPage {
   readonly lines: readonly Line[]
-  /** In the margin; no line of the text has them. */
+  /** The letters of line numbers in the margin. They are not part of `lines`. */
   readonly lineNumbers: ReadonlySet<Letter>
-  /** That of most letters. */
+  /** The rotation of most letters. */
   readonly rotation: PageRotation
   readonly textHeight: number
   #wholeWords?: string
@@ -18,7 +18,7 @@ export class TextPage {
   constructor(readonly letters: readonly Letter[]) {
     markGaps(letters)
     const lines = findLines(letters)
-    this.lineNumbers = partLineNumbers(letters, lines)
+    this.lineNumbers = separateLineNumbers(letters, lines)
     this.lines = this.lineNumbers.size
       ? findLines(letters).filter(({ first }) => !this.lineNumbers.has(letters[first] as Letter))
       : lines
@@ -27,12 +27,14 @@ export class TextPage {
     this.textHeight = mostCommonAmong(this.lines, (line) => Math.round(heightOf(line) * 10) / 10) ?? 0
   }
 
-  /** The text in small letters, without the words that a line end parts: for looking up how a word is written. */
+  /**
+   * The text in lower case, without words that are hyphenated at a line end. It shows how a word is written elsewhere.
+   */
   get wholeWords(): string {
     this.#wholeWords ??= ` ${this.lines.map((line) => this.textOf(line)).join('\n')} `
       .normalize('NFKC')
       .toLowerCase()
-      .replace(PARTED_WORD, '')
+      .replace(HYPHENATED_WORD, '')
       .replaceAll('\n', ' ')
     return this.#wholeWords
   }

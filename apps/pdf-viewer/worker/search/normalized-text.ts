@@ -1,16 +1,16 @@
-// How a query finds its words, whatever accents, line ends and blanks the page has put between and upon them.
+// Normalises texts and queries, so that a search finds words regardless of accents, line ends and blanks.
 
-/** Accents and vowel signs: one writes them or leaves them out. Other combining marks make another letter. */
+/** Accents and vowel signs, which writers may leave out. Other combining marks make a different letter. */
 const MARKS = '\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u064b-\\u065f\\u0670'
 const mark = new RegExp(`[${MARKS}]`)
-/** Stands for the hyphen of a word that goes on in the next line. */
+/** Replaces the hyphen of a word that continues in the next line. */
 const LINE_HYPHEN = '\u00ad'
 
 const HAN_AND_KANA = '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}'
-/** What is written differently in the normalised text. */
+/** Matches the parts that are written differently in the normalised text. */
 const unusual = new RegExp(
   [
-    '(?<accented>[\\u00c0-\\u024f\\u0370-\\u03ff\\u1e00-\\u1fff])', // Latin and Greek
+    '(?<accented>[\\u00c0-\\u024f\\u0370-\\u03ff\\u1e00-\\u1fff])', // Latin and Greek.
     `(?<=[${HAN_AND_KANA}])(?<lineEnd> )(?=[${HAN_AND_KANA}])`,
     '(?<=\\p{L})(?<hyphen>- )(?=\\p{L})',
   ].join('|'),
@@ -19,7 +19,7 @@ const unusual = new RegExp(
 
 export interface NormalizedText {
   text: string
-  /** From each of these places on, a place in the text is that much further on in the original. */
+  /** From each of these indexes on, the original text is `shift` characters ahead of the normalised one. */
   shifts: readonly (readonly [place: number, shift: number])[]
   hasMarks: boolean
   hasLineHyphens: boolean
@@ -40,7 +40,7 @@ export function normalizeText(original: string): NormalizedText {
   return { text, shifts, hasMarks: mark.test(text), hasLineHyphens: text.includes(LINE_HYPHEN) }
 }
 
-/** Where a part of the normalised text lies in the original. */
+/** Returns the range in the original text for a part of the normalised text. */
 export function getOriginalPlace(
   { shifts }: NormalizedText,
   start: number,
@@ -60,14 +60,17 @@ function shiftAt(shifts: NormalizedText['shifts'], place: number): number {
   return shifts[low - 1]?.[1] ?? 0
 }
 
-/** Undefined when there is nothing to look for. Of several texts any will do, longer ones first. */
+/**
+ * Returns undefined when there is nothing to search for. If there are several texts, any of them matches, and longer
+ * ones are tried first.
+ */
 export function createExpression(
   query: string | readonly string[],
   isCaseSensitive: boolean,
   page: Pick<NormalizedText, 'hasMarks' | 'hasLineHyphens'>,
 ): RegExp | undefined {
   const texts = (typeof query === 'string' ? [query] : query).map(
-    (text) => normalizeText(text.normalize('NFKC')).text, // as the pages are
+    (text) => normalizeText(text.normalize('NFKC')).text, // The text of pages is normalised in the same way.
   )
   const parts = texts
     .filter((text) => text.trim())
@@ -78,7 +81,10 @@ export function createExpression(
 }
 
 const BLANKS = ' *'
-/** Two of these in a row match the same blanks in many ways, and a search for a dotted line took minutes to try all. */
+/**
+ * Several of these in a row match the same blanks in many ways. A search for a dotted line would take minutes to try
+ * them all.
+ */
 const REPEATED_BLANKS = /(?: [*+]){2,}/g
 
 function toPattern(
@@ -98,7 +104,10 @@ function toPattern(
     .replace(/^ \*| \*$/g, '')
 }
 
-/** Nothing of the same kind goes on before or behind: "art" is no word of "party", but one of "art,". */
+/**
+ * Returns whether the characters around the match are of another kind. "art" is no whole word in "party", but it is in
+ * "art,".
+ */
 export function isEntireWord(text: string, start: number, length: number): boolean {
   const before = neighbour(text, start - 1, -1)
   const behind = neighbour(text, start + length, 1)

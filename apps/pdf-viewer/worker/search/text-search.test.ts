@@ -7,7 +7,7 @@ import { TextSearch } from './text-search'
 const job = { handler: null, task: null }
 const plain = { caseSensitive: false, entireWord: false }
 
-/** In each text "/" ends a line. */
+/** A "/" in a text ends a line. */
 const createText = (pages: string[]) =>
   new DocumentText(
     createDocument(
@@ -58,7 +58,7 @@ test('searches page by page to the end of the document, and past a page that can
     return readLetters.call(this, pageIndex, ...rest)
   })
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(0) // the slice doesn't end on a slow machine
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0) // The slice then doesn't end early on a slow machine.
   const search = new TextSearch(text)
   expect(await search.find({ ...plain, query: 'one' }, 1, 9, job)).toEqual([[], [], [[0, 2]]])
   expect(warn).toHaveBeenCalledOnce()

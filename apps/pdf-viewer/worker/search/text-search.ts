@@ -12,19 +12,24 @@ import {
 } from './normalized-text'
 
 interface SearchablePage extends NormalizedText {
-  /** For each character the place in the page's own text where it begins. */
+  /** The index in the page's original text at which each character begins. */
   starts: Uint32Array
 }
 
-const SLICE_MS = 30 // A page to which one scrolls is drawn after the slice.
+const SLICE_MS = 30 // A page that the user scrolls to is only drawn after the slice.
 
-/** Reads the text of each page once and keeps it here, so that the window's memory and its pauses don't grow with it. */
+/**
+ * Reads the text of each page once and keeps it in the worker, where it takes no memory of the window and doesn't block
+ * it.
+ */
 export class TextSearch {
   readonly #pages = new Map<number, SearchablePage>()
 
   constructor(private readonly text: DocumentText) {}
 
-  /** Searches at least one page, and more until the slice or the document ends. Returns the matches of each. */
+  /**
+   * Searches at least one page, and continues until the slice or the document ends. Returns the matches of each page.
+   */
   async find(query: TextQuery, pageIndex: number, maxPages: number, job: Job): Promise<TextMatch[][]> {
     const sliceEnd = performance.now() + SLICE_MS
     const lastIndex = Math.min(pageIndex + maxPages, await this.text.countPages()) - 1
@@ -70,7 +75,7 @@ function findMatches(page: SearchablePage, { query, caseSensitive, entireWord }:
   if (!expression) return []
   const matches: TextMatch[] = []
   for (const match of page.text.matchAll(expression)) {
-    const found = match[0].trimStart() // signs are found with the blanks before them
+    const found = match[0].trimStart() // A sign is matched together with the blanks before it.
     const index = match.index + match[0].length - found.length
     if (!found || (entireWord && !isEntireWord(page.text, index, found.length))) continue
     const { start, end } = getOriginalPlace(page, index, found.length)
@@ -79,7 +84,7 @@ function findMatches(page: SearchablePage, { query, caseSensitive, entireWord }:
   return matches
 }
 
-/** The character to which a place in the text belongs. */
+/** Returns the index of the character to which an index in the text belongs. */
 function charAt(starts: Uint32Array, place: number): number {
   let [low, high] = [0, starts.length]
   while (low < high) {
