@@ -1,4 +1,4 @@
-// What the operation `describeEngines` returns, for the screen's `EngineTable`.
+// The result of the operation `describeEngines`, which the screen's `EngineTable` shows.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PluginContext } from '../../base/plugin/context'
@@ -8,7 +8,7 @@ import type { Text } from './text'
 export interface EngineStatus {
   name: string
   licence: string
-  /** Empty when it is there but tells none; absent when it is missing. */
+  /** An empty text if the engine reports none. Undefined if the engine is missing. */
   version?: string
   /** How to get a missing engine, or a warning about one that was found. */
   advice?: Text
@@ -31,7 +31,7 @@ export async function describeProgram(
   return { name, licence, version: String(stdout).match(/\d+(\.\d+)+/)?.[0] ?? '' }
 }
 
-/** For one of the application's npm packages. */
+/** Describes one of the application's npm packages. */
 export async function describeLibrary(
   context: PluginContext,
   name: string,

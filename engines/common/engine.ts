@@ -1,22 +1,23 @@
-// The instance that the host gets of every engine.
+// Creates the instance through which the host calls an engine.
 import { mapValues } from 'es-toolkit'
 import type { PluginContext } from '../../base/plugin/context'
 import { CancelledError, explainError } from './errors'
 import { cancelAllJobs, cancelJob, removeAbandonedJobs } from './jobs'
 import { inLanguage } from './text'
 
-/** The options come from the window or the agent, so an operation parses them. */
+/** An operation must parse its options, since they come from the window or the agent. */
 type Operation = (context: PluginContext, options: unknown) => unknown
 
-/** Returns the module's `getInstance`. It adds the cancel operations, and puts failures into the interface language. */
+/** Returns the module's `getInstance`. It adds the cancel operations, and translates failures into the interface language. */
 export const defineEngine =
   <Name extends string>(operations: Record<Name, Operation>) =>
   async (context: PluginContext) => {
-    await explained(context, () => removeAbandonedJobs(context))
+    await withTranslatedErrors(context, () => removeAbandonedJobs(context))
     return {
       ...mapValues(
         operations,
-        (operation) => (options?: unknown) => explained(context, () => operation(context, options ?? {})),
+        (operation) => (options?: unknown) =>
+          withTranslatedErrors(context, () => operation(context, options ?? {})),
       ),
       cancel: cancelJob,
       cancelProcess: cancelJob,
@@ -26,7 +27,7 @@ export const defineEngine =
     }
   }
 
-async function explained(context: PluginContext, work: () => unknown): Promise<unknown> {
+async function withTranslatedErrors(context: PluginContext, work: () => unknown): Promise<unknown> {
   try {
     return await work()
   } catch (error) {

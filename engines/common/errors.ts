@@ -1,10 +1,10 @@
-// Failures reach the user as one sentence that says what to do, in the interface language.
+// Errors with a text in every interface language. The text is one sentence that also says what to do.
 import { z } from 'zod'
 import { isDiskFull } from '../../base/errors/program-output'
 import { isRecord, messageOf } from '../../base/values'
 import type { Text } from './text'
 
-/** Throw it anywhere, also in a child process: the language is chosen when it leaves the engine. */
+/** Can be thrown anywhere, also in a child process. The language is chosen when the error leaves the engine. */
 export class EngineError extends Error {
   constructor(
     readonly text: Text,
@@ -14,7 +14,7 @@ export class EngineError extends Error {
   }
 }
 
-/** Callers know a cancelled job by this message, so it is never translated. */
+/** Callers recognise a cancelled job by this message, so it is never translated. */
 export class CancelledError extends Error {
   constructor() {
     super('Cancelled')

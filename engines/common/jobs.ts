@@ -1,4 +1,4 @@
-// The running jobs of a package. They belong to the module, since a change of the settings replaces the instance.
+// The running jobs of a package. They are kept in the module, since a change of the settings replaces the engine's instance.
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PluginContext } from '../../base/plugin/context'
@@ -7,9 +7,9 @@ import { CancelledError } from './errors'
 
 export interface Job {
   context: PluginContext
-  /** Aborts on a cancel and when the job ends, so that no process or request outlives it. */
+  /** Aborts on a cancel and when the job ends, so that no process or request continues after the job. */
   signal: AbortSignal
-  /** For unfinished files. It is this job's alone, and is removed at its end. */
+  /** The job's own folder for unfinished files. It is removed when the job ends. */
   folder: string
 }
 
@@ -24,7 +24,7 @@ const RUN_PREFIX = `${process.pid}-`
 
 const running = new Set<RunningJob>()
 
-/** `request` is the caller's options: the job can be cancelled by each id that they hold. */
+/** `request` is the caller's options. The job can be cancelled by each id in them. */
 export async function runJob<T>(
   context: PluginContext,
   request: unknown,
@@ -43,7 +43,7 @@ export async function runJob<T>(
   }
 }
 
-/** Takes an id, a kind and an id, or a record with ids. Returns false when no such job runs. */
+/** Takes an id, a kind followed by an id, or a record with ids. Returns false if no such job is running. */
 export function cancelJob(...args: unknown[]): boolean {
   const ids = idsOf(args.findLast(Boolean))
   const jobs = [...running].filter((job) => job.ids.some((id) => ids.includes(id)))
@@ -51,14 +51,14 @@ export function cancelJob(...args: unknown[]): boolean {
   return jobs.length > 0
 }
 
-/** Resolves when their files are gone too. */
+/** Resolves when the files of the jobs have been removed, too. */
 export async function cancelAllJobs(): Promise<void> {
   const jobs = [...running]
   for (const { controller } of jobs) controller.abort(new CancelledError())
   await Promise.all(jobs.map(({ ended }) => ended))
 }
 
-/** A host that was killed has left the folders of its jobs behind. */
+/** Removes the folders of jobs that were running when the host was killed. */
 export async function removeAbandonedJobs(context: PluginContext): Promise<void> {
   const parent = jobsFolder(context)
   await mkdir(parent, { recursive: true })

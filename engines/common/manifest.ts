@@ -1,17 +1,20 @@
-// An engine's `manifest.ts` exports one of these as default. The build runs it and adds the version.
+// Defines the default export of an engine's `manifest.ts`. The build runs that file and adds the version.
 import type { PluginManifest } from '../../base/plugin/manifest'
 import type { Text } from './text'
 
 interface EngineFacts extends Pick<PluginManifest, 'voices' | 'cloneVoice' | 'features'> {
   pluginId: string
   title: Text
-  /** Says what leaves the machine. */
+  /** Says which data leaves the computer. */
   description: Text
   category: 'asr' | 'tts' | 'pdfParse' | 'pdfTranslate' | ''
   needModel: boolean
 }
 
-/** Sets every field, empty ones too: what a manifest leaves out, the catalogue's entry of the same id would fill in. */
+/**
+ * Sets every field, even to an empty value, since missing fields would be filled in from the catalogue's entry of the
+ * same id.
+ */
 export const defineManifest = ({ title, description, ...facts }: EngineFacts) => ({
   title: title.en,
   titleLangs: title,

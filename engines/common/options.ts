@@ -1,21 +1,21 @@
-// Schemas for options. Callers leave an option out in three ways: not at all, as null, or as an empty text.
+// Schemas for options. Callers omit an option in three ways: by leaving it out, as null, or as an empty text.
 import { z } from 'zod'
 
-const isLeftOut = (value: unknown) => value === null || (typeof value === 'string' && !value.trim())
+const isOmitted = (value: unknown) => value === null || (typeof value === 'string' && !value.trim())
 
 export const optional = <T extends z.ZodType>(schema: T) =>
-  z.preprocess((value) => (isLeftOut(value) ? undefined : value), schema.optional())
+  z.preprocess((value) => (isOmitted(value) ? undefined : value), schema.optional())
 
 export const optionalText = optional(z.string().trim())
 
 /** Some callers send a number as its decimal text. */
 export const optionalNumber = optional(z.coerce.number())
 
-/** The caller's `onProgress` and the like. */
+/** For callbacks of the caller, such as `onProgress`. */
 export const optionalCallback = <Report>() =>
   optional(z.custom<(report: Report) => void>((value) => typeof value === 'function'))
 
-/** Gives a code without its region, like "zh" for "zh-CN", and undefined for "auto". */
+/** Returns a code without its region, such as "zh" for "zh-CN", and undefined for "auto". */
 export const optionalLanguage = optionalText.transform((code) =>
   code === 'auto' ? undefined : code?.toLowerCase().split(/[-_]/)[0],
 )

@@ -1,29 +1,29 @@
-// Results are made in the job's folder and moved to their place when they are whole.
+// Results are written to the job's folder, and moved to their place when they are complete.
 import { randomUUID } from 'node:crypto'
 import { copyFile, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Job } from './jobs'
 
-const MAX_NAME_BYTES = 200 // File systems allow 255, and callers add endings.
+const MAX_NAME_BYTES = 200 // File systems allow 255, and callers add file extensions.
 const DEFAULT_OUTPUT_LIFETIME_MS = 24 * 60 * 60 * 1000
 
 /**
- * Makes the folder of the results with those around it. Call it before the work begins: later a missing folder may mean
- * that its drive was unplugged, and an empty one in its place would pass for the user's library.
+ * Creates the folder for the results, including its parents. Call this before the work begins. Later, a missing folder may
+ * mean that its drive was unplugged, and an empty folder in its place would look like the user's library.
  */
 export async function prepareOutputFolder(path: string): Promise<string> {
   await mkdir(path, { recursive: true })
   return path
 }
 
-/** The folder around it must exist; it may exist itself. */
+/** Creates a folder if it is missing. Its parent must exist. */
 export async function makeFolder(path: string): Promise<void> {
   await mkdir(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'EEXIST') throw error
   })
 }
 
-/** Moves a finished file to `target`, replacing an earlier one in one step. Returns `target`. */
+/** Moves a finished file to `target` and replaces an earlier one there in one step. Returns `target`. */
 export async function placeOutput(job: Job, finished: string, target: string): Promise<string> {
   job.signal.throwIfAborted()
   try {
@@ -35,7 +35,7 @@ export async function placeOutput(job: Job, finished: string, target: string): P
   return target
 }
 
-/** For files that belong together: none is replaced before all have reached their disk, where space may run out. */
+/** For files that belong together. None of them is replaced before all are on the target's disk, which may be full. */
 export async function placeOutputs(job: Job, files: readonly [finished: string, target: string][]) {
   const moves = files.map(([finished, target]) => ({ finished, target, beside: partBeside(target) }))
   try {
@@ -52,7 +52,7 @@ export async function writeOutput(job: Job, target: string, content: string | Ui
   return placeOutput(job, finished, target)
 }
 
-/** A path that nobody has, for a caller who names none. What lies there is removed after a day. */
+/** Returns a new path for callers that name none. Files there are removed after a day. */
 export async function defaultOutputPath({ context }: Job, extension = ''): Promise<string> {
   const folder = join(context.pluginDataDir, 'output')
   await removeOlderThan(folder, DEFAULT_OUTPUT_LIFETIME_MS)
@@ -63,12 +63,12 @@ export async function removeOlderThan(folder: string, ageMs: number): Promise<vo
   await mkdir(folder, { recursive: true })
   for (const name of await readdir(folder)) {
     const path = join(folder, name)
-    const facts = await stat(path).catch(() => undefined) // Another job may just have removed it.
+    const facts = await stat(path).catch(() => undefined) // Another job may have removed the file in the meantime.
     if (facts && Date.now() - facts.mtimeMs > ageMs) await rm(path, { recursive: true, force: true })
   }
 }
 
-/** Makes one file name, valid on every system, of a text from a site, a document or a model. */
+/** Turns a text from a site, a document or a model into a file name that is valid on every system. */
 export function plainName(text: string | undefined, fallback: string): string {
   const cleaned = (text ?? '').replace(/[\p{Cc}/\\:*?"<>|\s]+/gu, ' ').replace(/^[. ]+/, '')
   const { read } = new TextEncoder().encodeInto(cleaned, new Uint8Array(MAX_NAME_BYTES))

@@ -1,4 +1,4 @@
-// Outside programs that do an engine's work.
+// Finds and runs the outside programs that do an engine's work.
 import { basename, delimiter, join } from 'node:path'
 import { isDiskFull } from '../../base/errors/program-output'
 import type { ProcessResult } from '../../base/plugin/host-tools'
@@ -8,7 +8,7 @@ import { isFile } from './output-files'
 import type { Text } from './text'
 
 export interface Program {
-  /** As people know it. */
+  /** The name that is shown to users. */
   name: string
   command: string
   licence: string
@@ -22,14 +22,14 @@ export async function findProgram({ command }: Program): Promise<string | undefi
   }
 }
 
-/** Returns the program's path, or throws how to get it. */
+/** Returns the program's path, or throws an error that says how to install the program. */
 export async function requireProgram(program: Program): Promise<string> {
   const path = await findProgram(program)
   if (!path) throw new EngineError(installAdvice(program))
   return path
 }
 
-/** Throws unless the program ends with 0. Texts go in by `input` or a file, never as arguments. */
+/** Throws unless the program exits with 0. Texts must be passed by `input` or in a file, never as arguments. */
 export async function runProgram(
   { context, signal, folder }: Job,
   path: string,

@@ -1,4 +1,4 @@
-// A piece of a transcript or of subtitles.
+// A segment of a transcript or of subtitles.
 import { toTimestamp } from '../../base/subtitles/times'
 
 /** Text with its times in milliseconds. */
@@ -8,9 +8,9 @@ export interface TimedText {
   text: string
 }
 
-/** As callers get it. */
+/** The form in which callers get a segment. */
 export interface Segment {
-  /** As HH:MM:SS,mmm. */
+  /** In the format HH:MM:SS,mmm. */
   timestamps: { from: string; to: string }
   text: string
 }

@@ -23,7 +23,7 @@ export interface ServiceModel extends ServiceModelEntry {
   id: string
   name: string
   serviceName: string
-  /** "not-downloaded" is how callers are told that its service is gone or has no key. */
+  /** "not-downloaded" means that the model's service was removed or has no key. */
   status: 'downloaded' | 'not-downloaded'
 }
 
@@ -46,7 +46,7 @@ export async function listServiceModels(context: PluginContext): Promise<Service
   })
 }
 
-/** Returns the response whatever its status. */
+/** Returns the response, even if its status is an error. */
 export async function postToService(
   { context, signal }: Job,
   model: ServiceModel,
@@ -61,7 +61,7 @@ export async function postToService(
   }
 }
 
-/** For a reply that isn't what was asked for, also one with status 200. It quotes the service's own words. */
+/** For a reply without the expected result, even if its status is 200. The error quotes the service's own message. */
 export function serviceFailure({ serviceName }: ServiceModel, status: number, body: string): EngineError {
   const words = shorten(errorWordsOf(body).replace(/\s+/g, ' ').trim(), MAX_REASON_CHARS)
   const reason = [status >= 300 && status, words].filter(Boolean).join(': ') || String(status)

@@ -1,4 +1,4 @@
-// Engines carry their own texts: a package may be older or newer than the application's tables.
+// Texts of engines. They are not in the application's tables, since a package may be older or newer than the application.
 import {
   eachInterfaceLanguage,
   type InterfaceLanguage,
@@ -6,7 +6,7 @@ import {
 } from '../../base/interface-languages'
 import { languageName as languageNameIn } from '../../base/language-name'
 
-/** One text in every interface language. A text with values in it is a function that returns one. */
+/** One text in every interface language. A text with placeholders is a function that returns one of these. */
 export type Text = Record<InterfaceLanguage, string>
 
 export const inLanguage = (text: Text, language: string): string => text[toInterfaceLanguage(language)]
@@ -14,6 +14,6 @@ export const inLanguage = (text: Text, language: string): string => text[toInter
 /** For names that are the same in every language. */
 export const untranslated = (name: string): Text => eachInterfaceLanguage(() => name)
 
-/** Takes a code like "de", "zh_cn" or "en-US". One that names no language stands for itself. */
+/** Takes a code such as "de", "zh_cn" or "en-US". An unknown code is returned as it is. */
 export const languageName = (code: string): Text =>
   eachInterfaceLanguage((language) => languageNameIn(code, language))

@@ -1,4 +1,4 @@
-// The two files from which the reading view shows a converted document and finds its items in the PDF.
+// Writes the two files from which the reading view shows a converted document and finds its items in the PDF.
 import { escape as escapeHtml } from 'es-toolkit'
 import { isUnspaced } from '../common/pages/text/characters'
 import type { ConvertedPage, Item } from './items'
@@ -9,7 +9,7 @@ export const toContentList = (pages: readonly ConvertedPage[]) =>
     items.map((item) => ({ ...fieldsOf(item), bbox: item.box, page_idx: index })),
   )
 
-/** Block n of a page is item n of that page. The view runs a block's lines together, so each ends with its blank. */
+/** Block n of a page is item n of that page. The view adds no space between lines, so each line ends with one. */
 export const toLayout = (pages: readonly ConvertedPage[]) => ({
   pdf_info: pages.map(({ index, size, items }) => ({
     page_idx: index,
@@ -26,7 +26,7 @@ export const toLayout = (pages: readonly ConvertedPage[]) => ({
 
 const withLineEnd = (text: string) => (isUnspaced(text.at(-1) ?? '') ? text : `${text} `)
 
-/** The view shows texts as Markdown, so they are escaped here too. */
+/** The view renders texts as Markdown, so they are escaped here too. */
 function fieldsOf(item: Item) {
   const caption = 'caption' in item && item.caption ? [inlineMarkdown(item.caption)] : []
   switch (item.type) {

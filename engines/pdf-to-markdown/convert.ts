@@ -17,7 +17,7 @@ export interface ConvertRequest {
   source: PdfSource
   folder: string
   pageRanges?: [first: number, last: number][]
-  /** Only so many pages from the start. */
+  /** Converts only this many pages from the start. */
   pages?: number
   isOcr?: boolean
 }
@@ -72,7 +72,7 @@ export async function convertPdf(
   await writeFile(join(folder, FILE_NAMES.layout), JSON.stringify(toLayout(converted)))
 }
 
-/** "1–3, 7" */
+/** Formats page numbers as "1–3, 7". */
 function listPages(pages: number[]): string {
   const firsts = pages.filter((page, at) => pages[at - 1] !== page - 1)
   const lasts = pages.filter((page, at) => pages[at + 1] !== page + 1)

@@ -1,4 +1,4 @@
-// The level of each heading: by its number where it has one like "2.1", else by how prominent its type is.
+// Determines the level of each heading: by its number if it has one, such as "2.1", or else by how prominent its type is.
 import { uniq } from 'es-toolkit'
 import { glyphsOf, rawTextOf } from '../common/pages/layout/roles'
 import type { Block } from '../common/pages/model'
@@ -6,7 +6,7 @@ import { shareOf } from '../common/pages/statistics'
 
 export interface HeadingLook {
   isTitle: boolean
-  /** Size counts first, then capitals, weight, and upright type. */
+  /** The size matters most, then capitals, weight, and upright type. */
   prominence: number
   /** 1 for "2", 2 for "2.1". */
   numberDepth?: number
@@ -33,9 +33,9 @@ export function lookOf(block: Block): HeadingLook {
   }
 }
 
-/** The title is level 1; sections then begin at 2. */
+/** The title has level 1. If there is a title, sections begin at level 2. */
 export function headingLevels(found: readonly HeadingLook[]): number[] {
-  // Under "II." and "A.", the number "1." is the third level, so only the type can tell.
+  // Below "II." and "A.", the number "1." stands for the third level, so numbers are ignored there.
   const isRoman = found.some(({ hasRomanNumber }) => hasRomanNumber)
   const looks = isRoman ? found.map((look) => ({ ...look, numberDepth: undefined })) : found
   const sections = looks.filter(({ isTitle }) => !isTitle)

@@ -47,7 +47,7 @@ async function convert(job: Job, options: unknown) {
   return { ...results[0], results }
 }
 
-/** One file goes into the folder itself; several get a folder each, also when their names are the same. */
+/** A single file is converted into the folder itself. Several files get a subfolder each, even if they have the same name. */
 function targetFolders(inputFiles: string[], outputDir: string): string[] {
   if (inputFiles.length === 1) return [outputDir]
   const taken = new Set<string>()

@@ -1,4 +1,4 @@
-// Gathers the blocks of the pages into the items of a document: whole paragraphs, lists, floats with their captions.
+// Collects the blocks of all pages into the items of a document: whole paragraphs, lists, and floats with their captions.
 import { minBy, round } from 'es-toolkit'
 import { inverseTransform, unionRects } from '../../base/pdf/geometry'
 import type { Rect } from '../../base/pdf/types'
@@ -24,7 +24,7 @@ export type ItemContent =
   | { type: 'code'; code: string }
   | { type: 'figure' | 'table' | 'formula'; picture: string; caption?: Span[]; cells?: string[][] }
 
-/** An item belongs to the page where it begins; `lines` are those on that page. */
+/** An item belongs to the page on which it begins. `lines` are its lines on that page. */
 export type Item = ItemContent & { box: Rect; lines: { box: Rect; text: string }[] }
 
 export interface ConvertedPage {
@@ -37,7 +37,7 @@ const MAX_CAPTION_GAP_EM = 4
 
 export class ItemCollector {
   readonly #pages: ConvertedPage[] = []
-  /** The last item of the running text. */
+  /** The last item of the running text, which later blocks may continue. */
   #open?: Item
 
   addPage({ index, frame, blocks }: AnalyzedPage, pictures: ReadonlyMap<Block, string>) {
@@ -57,7 +57,7 @@ export class ItemCollector {
       items.push(item)
       if (!interruptsText(block.kind)) this.#open = item
     }
-    // The reading view shows a page's number as the end of that page.
+    // The reading view treats the page number as the end of its page.
     items.sort((a, b) => Number(a.type === 'pageNumber') - Number(b.type === 'pageNumber'))
     this.#pages.push({ index, size: [frame.view[2], frame.view[3]], items })
   }
@@ -118,10 +118,10 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
   }
 }
 
-/** The glyphs of a formula would keep their whole page in memory. */
+/** Removes the glyphs, which would keep their whole page in memory. */
 const withoutGlyphs = (spans: Span[]): Span[] => spans.map(({ text, style }) => ({ text, style }))
 
-/** Restores indents, alignment and empty lines from where the glyphs stand. */
+/** Restores indents, alignment and empty lines from the positions of the glyphs. */
 function codeOf(lines: readonly Line[]): string {
   const { left } = boxAround(lines)
   const cell =
@@ -142,8 +142,8 @@ function codeOf(lines: readonly Line[]): string {
 }
 
 /**
- * The reader finds a box at [x0, height − y1, x1, height − y0] of the PDF's own coordinates. So boxes are measured
- * from the top of the unrotated page, and from the left of its coordinates, whatever its crop box is.
+ * The reader finds a box at [x0, height − y1, x1, height − y0] of the PDF's own coordinates. So boxes are measured from the top
+ * of the unrotated page and from the left of its coordinates, whatever the crop box is.
  */
 function placeOf(block: Block, { matrix, view }: Frame): Pick<Item, 'box' | 'lines'> {
   const toRect = (box: Box): Rect => {
@@ -157,7 +157,7 @@ function placeOf(block: Block, { matrix, view }: Frame): Pick<Item, 'box' | 'lin
   }
 }
 
-/** The box stays that of the first column; the lines of the others are highlighted too. */
+/** The box stays in the first column. The lines in other columns are added, so that they are highlighted too. */
 function extendPlace(open: Item, { box, lines }: Item) {
   open.lines.push(...lines)
   if (overlapX(toBox(open.box), toBox(box)) > 0) open.box = unionRects([open.box, box]) ?? box

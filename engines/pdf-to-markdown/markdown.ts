@@ -1,11 +1,11 @@
-// Writes items as Markdown in which the document's text stays text.
+// Writes items as Markdown, and escapes characters of the text that Markdown would interpret.
 import type { Span } from '../common/pages/model'
 import { textOfSpans } from '../common/pages/text/spans'
 import type { Item, ListEntry } from './items'
 
 /**
- * Brackets are escaped only where they would make a link: many renderers take "\[" for the start of a formula. An
- * underscore within a word is harmless, and escaping it would break addresses.
+ * Brackets are escaped only if they would make a link, since many renderers read "\[" as the start of a formula. An underscore
+ * within a word is harmless, and escaping it would break addresses.
  */
 const INLINE_SYNTAX = /[\\`*<$~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\](?=[(:])|(?<=\[)\^|&(?=#?\w+;)/gu
 const BLOCK_SYNTAX = /^[#>+=-]|(?<=^\d{1,9})[.)](?=\s|$)/
@@ -13,7 +13,7 @@ const BLOCK_SYNTAX = /^[#>+=-]|(?<=^\d{1,9})[.)](?=\s|$)/
 export const toMarkdown = (items: readonly Item[]) =>
   `${items.map(itemMarkdown).filter(Boolean).join('\n\n')}\n`
 
-/** Keeps inline code, and the bold words that lead a paragraph. */
+/** Keeps inline code, and bold words at the start of a paragraph. */
 export function inlineMarkdown(spans: readonly Span[]): string {
   const [lead, next] = spans
   if (lead?.style === 'bold' && next?.text.startsWith(' '))
@@ -24,7 +24,7 @@ export function inlineMarkdown(spans: readonly Span[]): string {
 export const headingMarkdown = (spans: readonly Span[]) =>
   escapeText(textOfSpans(spans)).replace(/(?<=\s)#+$/, '\\$&')
 
-/** The text of an entry with its number or letter, for a list that has bullets anyway. */
+/** Returns the text of an entry with its number or letter, for lists that are written with bullets. */
 export const entryMarkdown = ({ marker, spans }: ListEntry) =>
   inlineMarkdown(/[\p{L}\p{N}]/u.test(marker) ? [{ text: `${marker} `, style: 'plain' }, ...spans] : spans)
 

@@ -47,7 +47,7 @@ describe('reading order and blocks', () => {
     expect(markdown).toMatch(/^# Extending R with C\+\+: A Brief Introduction to Rcpp\n/)
     expect(markdown).toContain('\n## First Steps with Rcpp\n')
     expect(markdown).toContain('```\nisOddR <- function(num = 10L) {\n   result <- (num %% 2L == 1L)\n')
-    expect(markdown).toContain('beyond the scope of this paper. However') // Parted by a hyphen at the page's end.
+    expect(markdown).toContain('beyond the scope of this paper. However') // Hyphenated at the end of a page.
     expect(markdown).toMatch(/!\[\]\(images\/\w{64}\.\w+\)\n\n\*\*Fig\. 1\.\*\* Graphical/)
     expect(markdown).not.toContain('Rcpp Vignette')
     for (const { img_path } of items)

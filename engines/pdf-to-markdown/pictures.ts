@@ -1,4 +1,4 @@
-// Cuts figures, tables and display formulas out of the drawn page.
+// Cuts figures, tables and display formulas out of the rendered page.
 import { createHash } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -12,7 +12,7 @@ import { FILE_NAMES } from './result-folder'
 const PICTURE_SCALE = 2
 const MARGIN_PT = 2
 const JPEG_QUALITY = 90
-/** How far the tallest bracket reaches beyond the box of its glyph. */
+/** How far the tallest bracket extends beyond the box of its glyph. */
 const MAX_OVERHANG_EM = 2.5
 const MAX_INK_BRIGHTNESS = 200
 
@@ -46,7 +46,7 @@ export async function cutPictures(
   return new Map(await Promise.all(blocks.map(cut)))
 }
 
-/** Glyphs don't tell their height, so the box grows for as long as its edge cuts through ink. */
+/** The height of glyphs is unknown, so the box grows until its edges no longer cut through ink. */
 function inkOf(formula: Block, { blocks }: AnalyzedPage, { canvas, scale }: PagePicture): Box {
   const others = blocks.filter((other) => other !== formula && overlapX(other, formula) > 0)
   const reach = formula.size * MAX_OVERHANG_EM

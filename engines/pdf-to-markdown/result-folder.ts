@@ -1,4 +1,4 @@
-// The files of one conversion. Their folder may be the user's own, so nothing else in it is touched.
+// The files of one conversion. Their folder may also contain files of the user, so nothing else in it is changed.
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { difference } from 'es-toolkit'
@@ -12,11 +12,11 @@ export const FILE_NAMES = {
   images: 'images',
 }
 
-/** Other converters write this list, and the reading view would prefer it to ours. */
+/** A list that other converters write. It is removed, since the reading view would prefer it to ours. */
 const PER_PAGE_LIST = 'content_list_v2.json'
 const OWN_PICTURE = /(?<="images\/)[0-9a-f]{64}\.(?:png|jpg)(?=")/g
 
-/** Moves a finished conversion to `target`. If that fails, an earlier result there stays whole. */
+/** Moves a finished conversion to `target`. If that fails, an earlier result there stays intact. */
 export async function placeResult(job: Job, finished: string, target: string) {
   const imagePath = join(target, FILE_NAMES.images)
   const contentPath = join(target, FILE_NAMES.content)

@@ -9,7 +9,7 @@ import type { ServiceModel } from '../common/service-models'
 import { defineServiceSpeech, type VoiceRequest, type WantedVoice } from '../common/speech/service-speech'
 import { voices } from './voices'
 
-/** Each task has a model of its own, whose name holds the task's. */
+/** Each task needs its own model. The name of a model contains the task's. */
 const CATEGORIES = { VoiceDesign: 'voice-design', CustomVoice: 'voice-clone', Base: 'voice-clone' }
 
 type Task = keyof typeof CATEGORIES
@@ -48,7 +48,7 @@ const request = (task: Task, fields: VoiceRequest['fields']): VoiceRequest => ({
   fields: (model) => ({ task_type: task, ...fields(model) }),
 })
 
-/** Only sound is ever sent, and as WAV, the one format that every server reads. */
+/** Only audio is ever sent, and always as WAV, the one format that every server reads. */
 async function sampleAsDataUrl(job: Job, path: string): Promise<string> {
   const facts = await probeAudio(job, path)
   if (!facts) throw new EngineError(texts.unreadableSample)

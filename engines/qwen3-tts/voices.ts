@@ -10,7 +10,7 @@ const voice = (value: string, labelLangs: Text, language: string, gender: string
 
 const named = (en: string, zh: string, zh_tw = zh, ja = en): Text => ({ en, zh, zh_tw, ja })
 
-/** The server knows these by name, so the package holds no samples of them. */
+/** The server has these voices, so the package contains no samples of them. */
 export const voices = [
   voice('ryan', untranslated('Ryan'), 'en', '♂'),
   voice('aiden', untranslated('Aiden'), 'en', '♂'),

@@ -9,14 +9,14 @@ import { ESPEAK, FLITE, speakWith } from './programs'
 import { splitByScript } from './script-runs'
 import { greekVoice, languageOf, listVoices } from './voices'
 
-/** About a minute of speech: a step of the progress, and little memory. */
+/** About a minute of speech. Shorter pieces need less memory and show the progress in smaller steps. */
 const MAX_PIECE_CHARS = 1000
 
 const chooseSpeaker: ChooseSpeaker = async (job, request) => {
   const voices = await listVoices(async (program, args) =>
     String((await runProgram(job, program, args)).stdout),
   )
-  // Flite would answer an unknown name with another voice, and no error.
+  // The voice is checked here, since Flite would replace an unknown one by another voice without an error.
   const chosen = request.voice
     ? voices.find(({ value }) => value === request.voice)
     : (voices.find((voice) => languageOf(voice) === request.language) ?? voices[0])

@@ -1,4 +1,4 @@
-// How each of the system's speech programs is made to speak a text into a file.
+// Runs the system's speech programs to write a spoken text into a file.
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { deburr } from 'es-toolkit'
@@ -40,12 +40,12 @@ export async function speakWith(job: Job, { engine, name }: Voice, text: string,
   }
 }
 
-/** Flite reads bytes, so an accent or a curly apostrophe would break its word apart. */
+/** Flite reads single bytes, so an accent or a curly apostrophe would split its word. */
 const toAscii = (text: string) =>
   deburr(text)
     .replace(/[‘’]/g, "'")
     .replace(/[–—]/g, ', ')
     .replace(/[^\n -~]/g, ' ')
 
-/** Both programs take "[[…]]" as commands, and eSpeak a control character too. */
+/** Removes what the programs would read as commands: "[[…]]" in both of them, and control characters in eSpeak. */
 const noCommands = (text: string) => text.replace(/\[{2,}|\]{2,}|[^\P{Cc}\n]/gu, ' ')

@@ -1,4 +1,5 @@
-// A voice knows one writing system. Given another it stays silent or says nonsense, and still reports success.
+// Splits a text by writing systems. Each voice knows only one: for others it stays silent or speaks nonsense, without an
+// error.
 
 import { eachInterfaceLanguage } from '../../base/interface-languages'
 import { EngineError } from '../common/errors'
@@ -10,13 +11,13 @@ export interface Run {
   voice: Voice
 }
 
-/** ISO 15924 codes, as both `Intl.Locale` and regular expressions know them. */
+/** ISO 15924 codes, which `Intl.Locale` and regular expressions both accept. */
 const SCRIPTS =
   'Latn Hani Hira Kana Hang Cyrl Arab Deva Thai Grek Hebr Beng Taml Telu Knda Mlym Gujr Guru Sinh Khmr Laoo Mymr Tibt Mong Geor Armn Ethi Bopo'.split(
     ' ',
   )
 
-/** A run is letters of one script with whatever has none around them: digits, blanks and punctuation. */
+/** A run consists of letters of one script, and of the neutral characters around them: digits, spaces and punctuation. */
 const NEUTRAL = String.raw`[\P{L}\p{sc=Zyyy}\p{sc=Zinh}]`
 const RUN = new RegExp(
   [
@@ -36,14 +37,14 @@ const SCRIPTS_IN: Record<string, string[]> = {
   Kore: ['Hang'],
 }
 
-/** Gives each run that `chosen` can't speak to one of `voices`. Throws when there is none for it. */
+/** Assigns each run that `chosen` can't speak to one of `voices`. Throws if there is no voice for it. */
 export function splitByScript(text: string, chosen: Voice, voices: Voice[]): Run[] {
   const isJapanese = /[\p{sc=Hira}\p{sc=Kana}]/u.test(text)
   const runs: Run[] = []
   for (const match of text.matchAll(RUN)) {
     const script = Object.entries(match.groups ?? {}).find(([, run]) => run)?.[0]
     if (!script) throw new EngineError(noVoice(eachInterfaceLanguage(() => `“${match[0]}”`)))
-    // Among kana, Chinese characters are Japanese too.
+    // In a text with kana, Chinese characters are Japanese too.
     const wanted = isJapanese && script === 'Hani' ? 'Hira' : script
     const voice = script === 'neutral' ? chosen : voiceFor(wanted, chosen, voices)
     const last = runs.at(-1)

@@ -1,19 +1,19 @@
-// The voices of the running system. The build lists them in the manifest, and a job finds its voice among them.
+// The voices of the running system. The build lists them in the manifest, and a job looks up its voice among them.
 import { z } from 'zod'
 import { translationLanguages } from '../../base/translation/languages'
 
 export interface Voice {
   value: string
   engine: 'flite' | 'espeak' | 'say' | 'sapi'
-  /** What its engine calls it. */
+  /** The name of the voice in its engine. */
   name: string
-  /** BCP 47, with a region. */
+  /** A BCP 47 code with a region. */
   locale: string
-  /** Empty when the system doesn't tell. */
+  /** Empty if the system doesn't report it. */
   gender: '♂' | '♀' | ''
 }
 
-/** Runs a program and returns what it printed. */
+/** Runs a program and returns its output. */
 type ReadOutput = (program: string, args: string[]) => Promise<string>
 
 export async function listVoices(read: ReadOutput, platform = process.platform): Promise<Voice[]> {
@@ -32,7 +32,7 @@ const flite = (name: string, locale: string, gender: Voice['gender']): Voice => 
   gender,
 })
 
-/** eSpeak's plain "cmn" spells Chinese out in English. */
+/** With the plain name "cmn", eSpeak would spell Chinese out in English. */
 const ESPEAK_NAMES: Record<string, string> = { zh: 'cmn-latn-pinyin', fr: 'fr-fr', pt: 'pt-br' }
 
 const espeak = (code: string): Voice => ({
@@ -57,10 +57,10 @@ const linuxVoices: Voice[] = [
     .map(espeak),
 ]
 
-/** Not offered for choice: it reads the Greek letters of scientific texts. */
+/** This voice is not offered to users. It reads the Greek letters in scientific texts. */
 export const greekVoice = espeak('el')
 
-/** A line is like "Eddy (German (Germany)) de_DE    # Hallo!". */
+/** Parses lines such as "Eddy (German (Germany)) de_DE    # Hallo!". */
 const parseSayVoices = (output: string): Voice[] =>
   [...output.matchAll(/^(.+?)\s+([a-z]{2,3})_([A-Z]{2}|\d{3})\s+#/gm)].map(
     ([, name = '', language, region]) => ({

@@ -1,4 +1,4 @@
-// What the engine and its screen both know about models.
+// Model data that the engine and its screen share.
 
 export const DEFAULT_MODEL_BASE_URL = 'https://huggingface.co/ggerganov/whisper.cpp/resolve/main'
 
@@ -10,10 +10,10 @@ export interface ListedModel {
   name: string
   engine: 'whisper.cpp' | 'pocketsphinx' | 'service'
   status: 'downloaded' | 'not-downloaded'
-  /** In bytes; 0 for a model that isn't a file of ours. */
+  /** In bytes. 0 for a model that is not a file of ours. */
   size: number
   supportLangs: string
-  /** The model is part of its program. It is chosen only when there is no other. */
+  /** The model is part of its program. It is chosen only if there is no other one. */
   isBuiltin?: true
   /** Empty for a model that can't be downloaded. */
   downloadLink: string
@@ -21,6 +21,6 @@ export interface ListedModel {
 
 export interface ModelList {
   models: ListedModel[]
-  /** Where the Whisper models lie. */
+  /** The folder with the Whisper models. */
   folder: string
 }

@@ -1,4 +1,4 @@
-// The models of all three engines, as one list.
+// Lists the models of all three engines, and starts the chosen one.
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
@@ -18,7 +18,7 @@ import { findAddon, startWhisperCpp } from './recognizers/whisper-cpp'
 
 const MIB = 1024 * 1024
 
-/** From the smallest to the best. */
+/** The models that are offered for download, from the smallest to the best. */
 const DOWNLOAD_SIZES = new Map([
   ['ggml-base.bin', 142 * MIB],
   ['ggml-small.bin', 466 * MIB],
@@ -57,7 +57,7 @@ export async function listModels(context: PluginContext): Promise<ModelList> {
   }
 }
 
-/** `language` is undefined for "detect it". Without `modelId`, the best model that is ready does the work. */
+/** If `language` is undefined, it is detected. Without `modelId`, the best available model is used. */
 export async function startRecognizer(job: Job, modelId?: string, language?: string): Promise<Recognizer> {
   const { context } = job
   const id = modelId ?? (await defaultModelId(context, language))
@@ -70,7 +70,7 @@ export async function startRecognizer(job: Job, modelId?: string, language?: str
   return serviceRecognizer(job, service, language)
 }
 
-/** The agent sends a listed model, or only its id. */
+/** The agent sends a listed model or only its id. */
 const downloadSchema = z.union([
   z.string(),
   z
@@ -114,13 +114,13 @@ async function readModelFolder(folder: string): Promise<Map<string, number>> {
   })
   const sizes = new Map<string, number>()
   for (const name of names.filter((name) => WHISPER_FILE.test(name)).sort()) {
-    const facts = await stat(join(folder, name)).catch(() => undefined) // A link may lead nowhere.
+    const facts = await stat(join(folder, name)).catch(() => undefined) // The target of a link may be missing.
     if (facts?.isFile()) sizes.set(name, facts.size)
   }
   return sizes
 }
 
-/** The largest Whisper model, then a service's, and PocketSphinx when there is nothing better. */
+/** Returns the largest Whisper model, or else a service's. PocketSphinx is used only if there is no other model. */
 async function defaultModelId(context: PluginContext, language = 'en'): Promise<string> {
   const ready = (await listModels(context)).models.filter(({ status }) => status === 'downloaded')
   const [whisper] = ready

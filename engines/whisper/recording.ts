@@ -1,4 +1,4 @@
-// Reads the sound of a media file piece by piece, so that hours of it take no more memory than minutes.
+// Reads the sound of a media file piece by piece, so that a long recording needs no more memory than a short one.
 import { once } from 'node:events'
 import { basename, resolve } from 'node:path'
 import { cutTextFromEnd } from '../../base/cut-text'
@@ -9,12 +9,15 @@ import type { Job } from '../common/jobs'
 import { programFailure } from '../common/programs'
 import { BYTES_PER_MS, SAMPLE_RATE_HZ } from './recognizers/recognizer'
 
-/** A cut is sought only this near a piece's limit: Whisper takes as long for a short piece as for a full one. */
+/**
+ * A place for the cut is searched only this close to the piece's limit, since Whisper needs as long for a short piece as
+ * for a full one.
+ */
 const CUT_SEARCH_MS = 8000
-/** Longer than the stop within a word, shorter than a breath. */
+/** Longer than the stop within a word, and shorter than a breath. */
 const WINDOW_MS = 200
 const WINDOW_STEP_MS = 50
-/** About -55 dB. Whisper invents text for silence. */
+/** About -55 dB. Silent pieces are skipped, since Whisper invents text for them. */
 const SILENCE_RMS = 60
 const MAX_STDERR_CHARS = 4000
 
@@ -24,7 +27,7 @@ export interface Piece {
   samples: Buffer<ArrayBuffer>
 }
 
-/** Returns the length in milliseconds, NaN when the file doesn't tell. Throws when it holds no sound. */
+/** Returns the length in milliseconds, or NaN if the file lacks it. Throws if the file has no sound. */
 export async function measureRecording(job: Job, path: string): Promise<number> {
   const facts = await probeAudio(job, path)
   if (!facts) throw new EngineError(noSound(basename(path)))
@@ -40,7 +43,7 @@ export async function* readPieces(job: Job, path: string, maxPieceMs: () => numb
     const buffered = Buffer.concat(chunks)
     const lengthMs = lengthOf(buffered)
     const piece = { fromMs, toMs: fromMs + lengthMs, samples: buffered.subarray(0, lengthMs * BYTES_PER_MS) }
-    chunks = [Buffer.from(buffered.subarray(piece.samples.length))] // A copy, so that the piece can be freed.
+    chunks = [Buffer.from(buffered.subarray(piece.samples.length))] // A copy, so that the memory of the piece can be freed.
     bufferedBytes -= piece.samples.length
     fromMs = piece.toMs
     return piece
@@ -80,13 +83,13 @@ async function* decode({ context, signal }: Job, path: string): AsyncGenerator<B
     stderr = cutTextFromEnd(stderr + text, MAX_STDERR_CHARS)
   })
   const closed = once(ffmpeg, 'close')
-  closed.catch(() => {}) // It is awaited below, unless the reader stops early.
+  closed.catch(() => {}) // The promise is awaited below, unless the reader stops early.
   yield* ffmpeg.stdout
   const [code, killedBy] = await closed
   if (code !== 0) throw programFailure('ffmpeg', { code, signal: killedBy, stderr })
 }
 
-/** Of equally quiet places, the latest. */
+/** Returns the middle of the quietest window, or of the latest one if several are equally quiet. */
 function quietestPlace(samples: Buffer, limitMs: number): number {
   let best = { ms: limitMs, loudness: Number.POSITIVE_INFINITY }
   for (let ms = limitMs - WINDOW_MS; ms >= limitMs - CUT_SEARCH_MS; ms -= WINDOW_STEP_MS) {
@@ -96,7 +99,7 @@ function quietestPlace(samples: Buffer, limitMs: number): number {
   return best.ms
 }
 
-/** The root mean square of the window that starts there. */
+/** Returns the root mean square of the window that starts at `fromMs`. */
 function loudness(bytes: Buffer, fromMs: number): number {
   const window = bytes.subarray(fromMs * BYTES_PER_MS, (fromMs + WINDOW_MS) * BYTES_PER_MS)
   const samples = new Int16Array(window.buffer, window.byteOffset, window.length / 2)

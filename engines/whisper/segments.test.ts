@@ -26,7 +26,7 @@ test('words are joined up to a pause, phrases never', () => {
   expect(cutIntoSegments(units, 'phrase', 0)).toEqual(units)
 })
 
-test('times that overlap or lie outside the piece are mended, and no text is lost', () => {
+test('times that overlap or lie outside the piece are corrected, and no text is lost', () => {
   const heard = [
     timed(-50, 2000, ' a '),
     timed(1500, 9000, 'b'),

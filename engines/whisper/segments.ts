@@ -1,9 +1,9 @@
-// From what an engine has recognised in a piece to the segments of a transcript.
+// Turns the units that an engine has recognised in a piece into the segments of a transcript.
 import { clamp, minBy, sumBy } from 'es-toolkit'
 import type { TimedText } from '../common/segment'
 import type { Recognizer } from './recognizers/recognizer'
 
-/** Two subtitle lines; a Chinese or Japanese character counts as much as several letters. */
+/** The width of two subtitle lines. A Chinese or Japanese character is as wide as several letters. */
 const SUBTITLE_WIDTH = 84
 const WIDE_CHARACTER_WIDTH = 2.5
 const PAUSE_MS = 400
@@ -15,7 +15,7 @@ const SENTENCE_END = /[.!?…。！？؟।]["'”’」』）)]*$/
 const ABBREVIATION = /^\s*(Mr|Mrs|Ms|Dr|Prof|St|vs|(\p{L}\.)*\p{Lu}|e\.g|i\.e)\.$/u
 const PUNCTUATION = /[,;:،，、；：]["'”’」』）)]*$/
 
-/** Puts an engine's times in order and inside the piece. Text that is left without time joins its neighbour. */
+/** Puts an engine's times in order and inside the piece. Text that would have no duration is added to the text before it. */
 export function placeInPiece(units: TimedText[], fromMs: number, toMs: number): TimedText[] {
   const placed: TimedText[] = []
   for (const unit of units) {
@@ -31,7 +31,7 @@ export function placeInPiece(units: TimedText[], fromMs: number, toMs: number): 
   return placed
 }
 
-/** With `maxLength` 0, the segments are as long as a subtitle may be. */
+/** With `maxLength` 0, segments are at most as long as a subtitle. */
 export function cutIntoSegments(
   units: TimedText[],
   kind: Recognizer['unit'],
@@ -55,7 +55,7 @@ const textOfWords = (words: TimedText[]) =>
     .join('')
     .trim()
 
-/** A word keeps the blank before it, and gets the share of the time that its length has of the text. */
+/** Splits a unit into words, which keep the space before them. Each word gets a share of the time by its length. */
 function splitIntoWords({ from, to, text }: TimedText, limit: number): TimedText[] {
   const words = text
     .split(' ')
@@ -75,7 +75,7 @@ function splitIntoWords({ from, to, text }: TimedText, limit: number): TimedText
 
 const segmenter = new Intl.Segmenter(undefined, { granularity: 'word' })
 
-/** Punctuation stays with its word: an opening mark with the next one, any other with the last. */
+/** Splits a text without spaces into words. Opening marks stay with the next word, other punctuation with the last one. */
 function splitByDictionary(text: string): string[] {
   const words: string[] = []
   for (const { segment, isWordLike } of segmenter.segment(text)) {
@@ -122,7 +122,7 @@ function splitToFit(words: TimedText[], limit: number, measure: (text: string) =
   return lines
 }
 
-/** Cuts at punctuation where it can, else so that the lines are about equally long. */
+/** Cuts at punctuation if possible, or else so that the lines have about the same length. */
 function countFirstLine(words: TimedText[], limit: number, measure: (text: string) => number): number {
   const total = measure(textOfWords(words))
   if (total <= limit) return words.length
@@ -133,7 +133,7 @@ function countFirstLine(words: TimedText[], limit: number, measure: (text: strin
     cuts.push({ count, width: measure(line), line })
   }
   const evenWidth = total / Math.ceil(total / limit)
-  // Between letters, a comma near the start would leave a line of one word.
+  // In languages with spaces, a comma near the start would leave a line of one word.
   const atPunctuation = cuts.findLast(
     ({ line, width }) => PUNCTUATION.test(line) && (WITHOUT_BLANKS.test(line) || width >= evenWidth / 2),
   )

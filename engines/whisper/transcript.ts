@@ -1,4 +1,4 @@
-// The operation `transcript`: one loop over the pieces of a recording, whichever engine recognises them.
+// The operation `transcript`. It reads a recording piece by piece, and has one of the engines recognise each piece.
 import { join, parse, resolve } from 'node:path'
 import { z } from 'zod'
 import type { PluginContext } from '../../base/plugin/context'
@@ -27,7 +27,7 @@ type Request = z.infer<typeof requestSchema>
 export interface Transcript {
   transcription: Segment[]
   generatedFiles: string[]
-  /** The detected language. Undefined when the request names one, or none is certain. */
+  /** The detected language. Undefined if the request names the language, or if none is certain. */
   language?: string
 }
 

@@ -26,19 +26,19 @@ interface NativeModule {
   }
 }
 
-const MAX_THREADS = 4 // More bring little.
+const MAX_THREADS = 4 // More threads hardly help.
 const IDLE_SAMPLE_MS = 100
 
 /**
- * The threads of whisper.cpp wait for each other after every layer. On a busy machine one of them is always held up, and
- * four take several times as long as one, so only idle processors get a thread.
+ * The threads of whisper.cpp wait for each other after every layer. On a busy machine one of them is always delayed, and four
+ * threads take several times as long as one. So only idle processors get a thread.
  */
 async function countThreads(): Promise<number> {
   const before = processorTimes()
   await setTimeout(IDLE_SAMPLE_MS)
   const after = processorTimes()
   const elapsed = after.total - before.total
-  const idleShare = elapsed && (after.idle - before.idle) / elapsed // Some sandboxes don't tell the times.
+  const idleShare = elapsed && (after.idle - before.idle) / elapsed // Some sandboxes don't report the times.
   return clamp(Math.floor(idleShare * availableParallelism()), 1, MAX_THREADS)
 }
 
@@ -48,18 +48,18 @@ function processorTimes() {
 }
 
 const bindings = {
-  /** Takes floats and counts in 10 ms. */
+  /** This binding takes floats, and its times are in units of 10 ms. */
   'linux-x64'({ WhisperContext }: NativeModule, model: string): Recognize {
     const whisper = new WhisperContext({ model, use_gpu: false })
     return async (samples, code, threads) => {
       const pcm = new Float32Array(samples).map((sample) => sample / 32768)
-      // The binding leaves out "auto", and whisper.cpp then hears English. It reads the text only up to the zero.
+      // The binding drops the value "auto", and whisper.cpp then assumes English. It reads the text only up to the zero byte.
       const language = code === 'auto' ? 'auto\0' : code
       const segments = await whisper.transcribe({ pcm, language, threads })
       return segments.map(({ t0, t1, text }) => ({ from: t0 * 10, to: t1 * 10, text }))
     }
   },
-  /** Takes 16-bit samples and counts in milliseconds. */
+  /** This binding takes 16-bit samples, and its times are in milliseconds. */
   portable({ WhisperContext }: NativeModule, filePath: string): Recognize {
     const whisper = new WhisperContext({ filePath, useGpu: process.platform === 'darwin' })
     return async (samples, language, maxThreads) => {

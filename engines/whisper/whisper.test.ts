@@ -243,7 +243,7 @@ test.each([
   )
 })
 
-test('what a killed host left of its jobs is removed', async () => {
+test('job folders that a killed host has left are removed', async () => {
   const pluginDataDir = scratchFolder()
   mkdirSync(join(pluginDataDir, 'jobs/1-abc'), { recursive: true })
   await loadEngine({ pluginDataDir })

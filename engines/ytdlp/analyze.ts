@@ -1,11 +1,11 @@
-// The operation `analyze`: what a page's video is, without its stream addresses, headers and cookies.
+// The operation `analyze`. It describes the video of a page, without its stream addresses, headers and cookies.
 import { z } from 'zod'
 import type { PluginContext } from '../../base/plugin/context'
 import { type Job, runJob } from '../common/jobs'
 import { plainName } from '../common/output-files'
 import { noMedia, runYtdlp, type Source, sourceSchema } from './run'
 
-/** yt-dlp writes null for what it doesn't know, and its extractors don't agree on every type. */
+/** yt-dlp writes null for unknown values, and the types of some fields differ between its extractors. */
 const lenient = <T extends z.ZodType>(schema: T) => schema.optional().catch(undefined)
 const text = lenient(z.string())
 const number = lenient(z.number())
@@ -32,7 +32,7 @@ const infoSchema = z
     format_note: text,
     extractor: text,
   })
-  // yt-dlp numbers the <video> elements of a page even when there is only one.
+  // yt-dlp adds a number to the title of a page's <video> elements, even if there is only one.
   .transform(({ extractor, title, ...info }) => ({
     ...info,
     title: extractor === 'html5' ? title.replace(/ \(1\)$/, '') : title,
@@ -47,7 +47,7 @@ export const analyze = (context: PluginContext, options: unknown) =>
     const source = sourceSchema.parse(options)
     const info = await readInfo(job, source)
     const filename = `${plainName(info.title, 'media')}.${plainName(info.ext, 'mp4')}`
-    // The window sends this back as the download request, so `url` is the page's and not the stream's.
+    // The window sends this back as the download request, so `url` is the address of the page and not of the stream.
     return { ...info, url: source.url, filename, localFilename: filename }
   })
 

@@ -1,4 +1,4 @@
-// Where a download goes. The folder may be the user's, and the name comes from a site, so no file is replaced.
+// Chooses the path for a download. The folder may be the user's and the name comes from a site, so no file is replaced.
 import { mkdir, readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { z } from 'zod'
@@ -6,17 +6,17 @@ import type { Job } from '../common/jobs'
 import { optionalText } from '../common/options'
 import { defaultOutputPath, plainName } from '../common/output-files'
 
-/** Callers name the folder in three ways. */
+/** Callers use three different names for the folder. */
 export const destinationSchema = z.object({
   destination: optionalText,
   outputPath: optionalText,
   outputDir: optionalText,
 })
 
-/** Those of running jobs, whose files may not be there yet. */
+/** The paths of running jobs, whose files may not exist yet. */
 const reservedPaths = new Set<string>()
 
-/** Returns a path to which any ending can be added without meeting another file. */
+/** Returns a path without an extension. No file has this path with any extension. */
 export async function reserveBasePath(job: Job, request: z.infer<typeof destinationSchema>, title: string) {
   const { destination, outputPath, outputDir } = request
   const folder = resolve(destination ?? outputPath ?? outputDir ?? (await defaultOutputPath(job)))

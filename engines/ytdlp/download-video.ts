@@ -16,13 +16,13 @@ const requestSchema = sourceSchema.extend({
   uuid: optionalText,
 })
 
-/** The file gets the ending of what has really come. */
+/** The extension is removed, since the file gets the one of the format that was downloaded. */
 const MEDIA_ENDING = /\.(mp[34]|m4[av]|mkv|mov|webm|flv|avi|ts|3gp|og[agv]|opus|aac|wav|flac|unknown_video)$/i
 
 const DOWNLOAD_ARGS = [
-  // Fixed names, because "-o" expands "%(…)s" and follows "../".
+  // The names are fixed, because "-o" expands "%(…)s" and follows "../".
   ...['-o', 'media.%(ext)s', '-o', 'thumbnail:cover.%(ext)s', '--write-thumbnail', '--no-mtime'],
-  // By default a missing fragment is skipped, and the video with the gap counts as downloaded.
+  // By default yt-dlp skips a missing fragment, and reports the video with the gap as downloaded.
   '--no-skip-unavailable-fragments',
   ...['--no-simulate', '--print', 'before_dl:{"start": %(.{title,extractor,requested_formats})j}'],
   ...['--print', 'after_move:{"path": %(filepath)j}'],
@@ -64,7 +64,7 @@ async function fetchMedia(job: Job, source: Source, report: (progress: Progress,
   return { file, title }
 }
 
-/** yt-dlp takes whatever isn't a web page for a video, and a login page sent in a stream's place too. */
+/** yt-dlp treats anything that isn't a web page as a video, even a login page that a server sends instead of the stream. */
 const holdsMedia = ({ context }: Job, path: string): Promise<boolean> =>
   context.ffmpeg.probe(path).then(
     ({ streams }) => streams.some(({ codec_type }) => codec_type === 'video' || codec_type === 'audio'),

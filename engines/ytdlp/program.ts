@@ -1,4 +1,4 @@
-// Which yt-dlp is used, and how old it is.
+// Finds yt-dlp and checks how old it is.
 import { isAbsolute } from 'node:path'
 import type { PluginContext } from '../../base/plugin/context'
 import { textOf } from '../../base/values'
@@ -12,7 +12,7 @@ const YTDLP: Program = { name: 'yt-dlp', command: 'yt-dlp', licence: 'Unlicense'
 const MAX_AGE_DAYS = 90 // Large sites change their pages about this often.
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** `programPath` is a setting. It must never come from a call's options, which the agent's model writes. */
+/** `programPath` is a setting. It must never come from the options of a call, which the agent's model writes. */
 export async function requireYtdlp(context: PluginContext): Promise<string> {
   const path = textOf(context.programPath)
   if (!path) return requireProgram(YTDLP)
@@ -29,7 +29,7 @@ export async function describeYtdlp(context: PluginContext): Promise<EngineStatu
   }
 }
 
-/** A version is the day of its release, like "2023.03.04". */
+/** The version is the date of the release, such as "2023.03.04". */
 function ageInDays(version = ''): number {
   const [year = Number.NaN, month = 1, day = 1] = version.split('.').map(Number)
   return version ? (Date.now() - Date.UTC(year, month - 1, day)) / DAY_MS : 0

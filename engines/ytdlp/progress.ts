@@ -1,16 +1,16 @@
-// One rising figure for a download whose streams, picture and sound, come one after the other.
+// Combines the progress of all streams of a download into one rising percentage. Video and audio are downloaded in turn.
 import { sum } from 'es-toolkit'
 import { z } from 'zod'
 
 const MIN_REPORT_GAP_MS = 250
-/** Callers take 100 for done, and after the last byte the streams are still to be joined. */
+/** Callers take 100 for finished, but after the last byte the streams must still be joined. */
 const MAX_RUNNING_PERCENTAGE = 99
 
 const figure = z.number().nullish().catch(undefined)
 const label = z
   .string()
   .catch('')
-  .transform((text) => (/\d/.test(text) ? text.trim() : '')) // not "Unknown"
+  .transform((text) => (/\d/.test(text) ? text.trim() : '')) // Drops the value "Unknown".
 
 export const streamsSchema = z.array(z.object({ format_id: z.string(), tbr: figure })).catch([])
 
@@ -31,7 +31,7 @@ export interface Progress {
   eta: string
 }
 
-/** `streams` is empty when there is only one. Returns the function that takes each of yt-dlp's steps. */
+/** `streams` is empty if there is only one. Returns a function that must be called with each of yt-dlp's steps. */
 export function trackProgress(streams: z.infer<typeof streamsSchema>, report: (progress: Progress) => void) {
   const hasBitRates = streams.every(({ tbr }) => tbr)
   const weights = streams.length ? streams.map(({ tbr }) => (hasBitRates ? Number(tbr) : 1)) : [1]
@@ -51,7 +51,7 @@ export function trackProgress(streams: z.infer<typeof streamsSchema>, report: (p
   }
 }
 
-/** Counts fragments where the size is unknown: yt-dlp's estimate of it jumps back and forth. */
+/** Counts fragments if the size is unknown, since yt-dlp's estimate of the size jumps back and forth. */
 function fractionOf({ downloaded_bytes, total_bytes, fragment_index, fragment_count }: Step): number {
   if (total_bytes) return (downloaded_bytes ?? 0) / total_bytes
   return fragment_count ? (fragment_index ?? 0) / fragment_count : 0

@@ -1,4 +1,4 @@
-// One run of yt-dlp for a page.
+// Runs yt-dlp for one page.
 import { once } from 'node:events'
 import { createInterface } from 'node:readline'
 import { z } from 'zod'
@@ -20,7 +20,7 @@ export const sourceSchema = z.object({
 
 export type Source = z.infer<typeof sourceSchema>
 
-/** What the window can play comes first. */
+/** Prefers formats that the window can play. */
 const FORMAT_ARGS = ['-S', 'vcodec:h264,res:1080,acodec:aac', '--merge-output-format', 'mp4']
 const MAX_ERROR_OUTPUT_CHARS = 16_000
 
@@ -31,7 +31,7 @@ const proxyAgentSchema = z.object({
   ]),
 })
 
-/** Runs in the job's folder, and hands each line of the standard output to `onLine`. */
+/** Runs yt-dlp in the job's folder, and calls `onLine` with each line of the standard output. */
 export async function runYtdlp(job: Job, source: Source, args: string[], onLine?: (line: string) => void) {
   const { context, signal, folder } = job
   const proxy = proxyFor(job, source)
@@ -43,7 +43,8 @@ export async function runYtdlp(job: Job, source: Source, args: string[], onLine?
       ...(proxy ? [] : ['--proxy', '']),
       ...[...args, '--', source.url],
     ],
-    // A proxy's address may hold a password, and every user of the machine can read arguments.
+    // The proxy is passed in the environment: its address may contain a password, and every user of the machine can read
+    // arguments.
     { signal, cwd: folder, env: { ...process.env, http_proxy: proxy, https_proxy: proxy, ...NO_PROXY } },
   )
   child.stdin.end()
@@ -62,11 +63,11 @@ export async function runYtdlp(job: Job, source: Source, args: string[], onLine?
 
 const NO_PROXY = { no_proxy: 'localhost,127.0.0.1,::1' }
 
-/** The agent's calls bring no `proxy`, but their context has the proxy agent. */
+/** Calls of the agent have no `proxy`, but their context has the proxy agent. */
 function proxyFor({ context }: Job, { url, proxy }: Source): string | undefined {
   if (isLoopback(url)) return undefined
   const address = proxy ?? proxyAgentSchema.safeParse(context.httpAgent).data?.proxy
-  return address?.replace(/^socks:/i, 'socks5:') // To yt-dlp, "socks" means version 4.
+  return address?.replace(/^socks:/i, 'socks5:') // yt-dlp reads "socks" as version 4.
 }
 
 function reasonIn(stderr: string): string | undefined {

@@ -1,4 +1,4 @@
-// Which subtitles of a video are taken, and what they say.
+// Chooses the subtitles of a video and parses them.
 import { uniq } from 'es-toolkit'
 import { timeToSeconds } from '../../base/subtitles/times'
 import type { TimedText } from '../common/segment'
@@ -11,18 +11,18 @@ export interface Track {
 
 type Tracks = Pick<MediaInfo, 'subtitles' | 'automatic_captions' | 'language'>
 
-/** The code goes into a pattern and a file name. Sites list their chat and comments as languages too. */
+/** The code is used in a pattern and a file name. Sites also list their chat and comments as languages. */
 const isLanguageCode = (code: string) =>
   /^\w[\w-]*$/.test(code) && !/^(all|live_chat|rechat|danmaku)$/.test(code)
 
-/** The author's come first. */
+/** Lists the author's subtitles first, then the automatic ones. */
 export const listTracks = ({ subtitles, automatic_captions }: Tracks): Track[] =>
   [
     ...Object.keys(subtitles).map((language) => ({ language, isAutomatic: false })),
     ...Object.keys(automatic_captions).map((language) => ({ language, isAutomatic: true })),
   ].filter(({ language }) => isLanguageCode(language))
 
-/** Without a wanted language: the spoken one, else English, else the first. */
+/** Without a wanted language, chooses the spoken one, or else English, or else the first. */
 export function chooseTrack(info: Tracks, wanted?: string): Track | undefined {
   const all = listTracks(info)
   const spoken = info.language ?? all.find(({ language }) => language.endsWith('-orig'))?.language ?? 'en'
@@ -43,12 +43,12 @@ function findLanguage(tracks: Track[], code: string): Track | undefined {
   )
 }
 
-/** Returns cues that are ascending, never empty and don't overlap. */
+/** Returns cues in ascending order, without empty or overlapping ones. */
 export function parseSrt(srt: string, isAutomatic: boolean): TimedText[] {
   const cues: TimedText[] = []
   let linesBefore: string[] = []
   for (const { from, to, lines } of readCues(srt).sort((a, b) => a.from - b.from)) {
-    // Automatic captions scroll: each cue starts with the last line of the one before.
+    // Automatic captions scroll, so each cue starts with the last line of the previous one.
     const text = (isAutomatic && lines[0] === linesBefore.at(-1) ? lines.slice(1) : lines).join(' ')
     if (lines.length) linesBefore = lines
     if (!text || to <= from) continue

@@ -8,12 +8,12 @@ import { runProgram } from '../programs'
 import { probeAudio } from './probe'
 import { readPlainWav } from './wav'
 
-/** Vorbis, because Opus has no other sample rate than 48 kHz. */
+/** WebM gets Vorbis, because Opus has no other sample rate than 48 kHz. */
 const CODECS = { wav: 'pcm_s16le', mp3: 'libmp3lame', webm: 'libvorbis' }
 const FALLBACK_RATE_HZ = 24000
 const MP3_RATES_HZ = [8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000]
 
-/** Too short to be heard; it brings both sides of a joint to zero, so that it can't click. */
+/** Brings both sides of a joint to zero, so that it doesn't click. The fade itself is too short to be heard. */
 const FADE_SECONDS = 0.004
 
 export type AudioFormat = keyof typeof CODECS
@@ -23,7 +23,7 @@ export const isAudioFormat = (name: string): name is AudioFormat => Object.hasOw
 export class AudioJoiner {
   readonly #samplesPath: string
 
-  /** Without `sampleRate`, that of the first piece holds. */
+  /** Without `sampleRate`, the rate of the first piece is used. */
   constructor(
     private readonly job: Job,
     private sampleRate?: number,
@@ -32,7 +32,7 @@ export class AudioJoiner {
   }
 
   async add(path: string) {
-    // Starting ffmpeg takes longer than speaking a sentence, so a piece that is in the right form does without it.
+    // Starting ffmpeg takes longer than speaking a sentence, so it is skipped for a piece that already has the right format.
     const plain = readPlainWav(await readFile(path))
     this.sampleRate ??=
       plain?.sampleRate ?? (await probeAudio(this.job, path))?.sampleRate ?? FALLBACK_RATE_HZ
@@ -44,7 +44,7 @@ export class AudioJoiner {
     await appendFile(this.#samplesPath, samples)
   }
 
-  /** Returns the path of the file, in the job's folder. `speed` keeps the pitch. */
+  /** Returns the path of the joined file in the job's folder. A changed `speed` keeps the pitch. */
   async finish(format: AudioFormat, speed: number): Promise<string> {
     const path = join(this.job.folder, `joined.${format}`)
     const distance = (rate: number) => Math.abs(rate - (this.sampleRate ?? 0))

@@ -3,16 +3,17 @@ import type { Job } from '../jobs'
 
 export interface AudioFacts {
   sampleRate: number
-  /** NaN when the container doesn't tell, as with recordings of a browser. */
+  /** NaN if the container lacks the length, as with recordings of a browser. */
   seconds: number
   container: string
 }
 
-/** Returns undefined when the file holds no sound that ffmpeg can read, and throws when it is missing. */
+/** Returns undefined if the file has no sound that ffmpeg can read, and throws if the file is missing. */
 export async function probeAudio({ context }: Job, path: string): Promise<AudioFacts | undefined> {
   await stat(path)
   const media = await context.ffmpeg.probe(path).catch(async (error) => {
-    await stat(context.ffprobePath).catch(() => Promise.reject(error)) // Without the program, the file isn't to blame.
+    // If ffprobe is missing, the error is not about the file.
+    await stat(context.ffprobePath).catch(() => Promise.reject(error))
     return undefined
   })
   const stream = media?.streams.find(({ codec_type }) => codec_type === 'audio')

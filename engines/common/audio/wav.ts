@@ -7,19 +7,19 @@ export function wavHeader(sampleRate: number, dataBytes: number): Buffer<ArrayBu
   header.write('RIFF', 0)
   header.writeUInt32LE(HEADER_BYTES - 8 + dataBytes, 4)
   header.write('WAVEfmt ', 8)
-  header.writeUInt32LE(16, 16) // the length of the format chunk
+  header.writeUInt32LE(16, 16) // Length of the format chunk.
   header.writeUInt16LE(1, 20) // PCM
-  header.writeUInt16LE(1, 22) // channels
+  header.writeUInt16LE(1, 22) // Channels.
   header.writeUInt32LE(sampleRate, 24)
-  header.writeUInt32LE(sampleRate * 2, 28) // bytes a second
-  header.writeUInt16LE(2, 32) // bytes a sample
-  header.writeUInt16LE(16, 34) // bits a sample
+  header.writeUInt32LE(sampleRate * 2, 28) // Bytes per second.
+  header.writeUInt16LE(2, 32) // Bytes per sample.
+  header.writeUInt16LE(16, 34) // Bits per sample.
   header.write('data', 36)
   header.writeUInt32LE(dataBytes, 40)
   return header
 }
 
-/** Returns undefined for a file with any other header: that one needs ffmpeg. */
+/** Returns undefined for a file with any other header, which only ffmpeg can read. */
 export function readPlainWav(file: Buffer): { sampleRate: number; samples: Buffer } | undefined {
   if (file.length < HEADER_BYTES || file.length % 2) return undefined
   const sampleRate = file.readUInt32LE(24) & 0xfffff

@@ -9,7 +9,7 @@ function connect(operations: Operations) {
   return { host: new Channel(toHost, toChild), toHost }
 }
 
-test('a child calls back, and what a library prints does no harm', async () => {
+test('a child calls back, and other output on its standard output is ignored', async () => {
   const { host, toHost } = connect({
     async sum(bytes: Uint8Array, double: (value: number) => Promise<number>) {
       toHost.write('Warning: no line end')

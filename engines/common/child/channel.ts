@@ -12,7 +12,7 @@ type Message =
   | { kind: 'result'; id: number; value: unknown }
   | { kind: 'failure'; id: number; text: Text; stack?: string }
 
-/** Libraries print to the standard output too; only what follows this mark is a message. */
+/** Libraries print to the standard output too, so only text between two of these marks is a message. */
 const MARK = '\x1e'
 
 export class Channel {
@@ -28,13 +28,13 @@ export class Channel {
   ) {
     this.#operations = new Map(Object.entries(operations))
     createInterface({ input }).on('line', (line) => {
-      // The line of a killed process may lack its closing mark.
+      // The last line of a killed process may lack its closing mark.
       const [, body, rest] = line.split(MARK)
       if (body && rest !== undefined) this.#receive(deserialize(Buffer.from(body, 'base64')))
     })
   }
 
-  /** Arguments are cloned. One that is a function stays here, and the other side can call it until this call ends. */
+  /** Arguments are cloned. A function stays on this side, and the other side can call it until this call ends. */
   async call(name: string, args: unknown[]): Promise<unknown> {
     if (this.#closedBy) throw this.#closedBy
     const id = ++this.#lastId
@@ -52,7 +52,7 @@ export class Channel {
     }
   }
 
-  /** Fails the waiting calls and all later ones. */
+  /** Rejects the pending calls and all later ones. */
   close(reason: Error) {
     this.#closedBy ??= reason
     for (const { reject } of this.#pending.values()) reject(this.#closedBy)

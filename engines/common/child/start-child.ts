@@ -5,22 +5,22 @@ import { Channel, type Operations } from './channel'
 
 const MAX_STDERR_CHARS = 4000
 
-/** The build makes a child resolve the libraries that it borrows from beside this one. */
+/** The build makes a child load its libraries from the folder that contains this one. */
 const ANCHOR_LIBRARY = 'pdfjs-host'
 
 export interface Child<Served extends Operations> {
-  /** An argument may be a function: the child gets an asynchronous one that calls it here. */
+  /** An argument can be a function. The child gets an asynchronous function that calls it on this side. */
   call<Name extends keyof Served & string>(
     name: Name,
     ...args: Parameters<Served[Name]>
   ): Promise<Awaited<ReturnType<Served[Name]>>>
-  /** Resolves when the process has ended, for whatever reason. */
+  /** Resolves when the process has ended for any reason. */
   ended: Promise<void>
 }
 
 /**
- * Starts the engine's `NAME.child.ts`, for work that would block the host. The process ends with the signal, which is
- * usually that of the job. `onLog` gets what the libraries in it write to the standard error.
+ * Starts the engine's `NAME.child.ts`, for work that would block the host. The process ends when the signal aborts, which is
+ * usually the job's signal. `onLog` receives what the child's libraries write to the standard error.
  */
 export function startChild<Served extends Operations>(
   { context, signal }: Pick<Job, 'context' | 'signal'>,

@@ -2,7 +2,7 @@ import type { EngineStatus } from '../engine-status'
 import { Note, Section } from './parts'
 import { useOperation, useText } from './screen'
 
-/** Shows what the operation `describeEngines` returns. Change its `key` to make it ask again. */
+/** Shows the result of the operation `describeEngines`. A new `key` loads it again. */
 export function EngineTable() {
   const t = useText()
   const { data: engines, error } = useOperation<EngineStatus[]>('describeEngines')

@@ -1,4 +1,4 @@
-// The window gives plain elements the theme's look; these add only the layout, from the theme's variables.
+// Layout elements for engine screens. The window already styles plain elements, so these only use variables of its theme.
 import { type ReactNode, useId, useState } from 'react'
 import { messageOf } from '../../../base/values'
 
@@ -32,9 +32,9 @@ export const Note = ({ tone = 'plain', children }: { tone?: keyof typeof TONES; 
   </p>
 )
 
-const SHARE_PX = 100 // Narrower, a field hides what it says.
+const SHARE_PX = 100 // In a narrower field the text is cut off.
 
-/** `share` is its part of a `Row`'s width. */
+/** `share` is the field's part of the width of a `Row`. */
 export const Field = ({
   label,
   share = 1,
@@ -64,12 +64,12 @@ interface SettingFieldProps {
   label: string
   value: string | undefined
   placeholder?: string
-  /** More than one makes it a text area. */
+  /** With more than one row, the field is a text area. */
   rows?: number
   onSave(value: string): Promise<unknown>
 }
 
-/** Saves when the focus leaves it, and a single line on Enter too. */
+/** Saves when the field loses the focus. A field of one line also saves on Enter. */
 export function SettingField({ label, value = '', placeholder, rows = 1, onSave }: SettingFieldProps) {
   const [draft, setDraft] = useState<string>()
   const { run, error } = useAction()
@@ -102,7 +102,7 @@ export function SettingField({ label, value = '', placeholder, rows = 1, onSave 
   )
 }
 
-/** Runs what a control starts, and keeps its failure to be shown beside it. */
+/** Runs the action of a control and keeps its error, so that it can be shown beside the control. */
 export function useAction() {
   const [state, setState] = useState<{ isBusy?: boolean; error?: string }>({})
   async function run(action: () => Promise<unknown>) {

@@ -1,4 +1,4 @@
-// What every engine's screen stands on: the window's props, texts, calls of the engine, and its settings.
+// The basis of every engine's screen: the window's props, texts, calls of the engine's operations, and its settings.
 import { type ComponentType, createContext, use, useEffect, useState } from 'react'
 import { messageOf } from '../../../base/values'
 import { inLanguage, type Text } from '../text'
@@ -7,12 +7,12 @@ export type Reply<T> = { success: true; data: T } | { success: false; error?: { 
 
 type Settings = Record<string, unknown>
 
-/** Those that engines use; `docs/plugins.md` lists all. */
+/** The props that engines use. `docs/plugins.md` lists all of them. */
 export interface ScreenProps<Preload = unknown> {
   lang: string
   pluginConfig?: Settings
   updateData(settings: Settings): unknown
-  /** The window's bridge. A screen that needs it declares the part that it calls. */
+  /** The window's bridge. A screen that needs it declares the type of the part that it calls. */
   preload: Preload
   pluginAPI: {
     plugin: { exec(operation: string, options?: unknown): Promise<Reply<unknown>> }
@@ -22,7 +22,7 @@ export interface ScreenProps<Preload = unknown> {
 
 const ScreenContext = createContext<ScreenProps | null>(null)
 
-/** A `screen.tsx` exports the result as default. */
+/** Creates the default export of an engine's `screen.tsx`. */
 export const defineScreen = (Content: ComponentType) =>
   function EngineScreen(props: ScreenProps) {
     return (
@@ -41,7 +41,7 @@ export function useText(): (text: Text) => string {
   return (text) => inLanguage(text, lang)
 }
 
-/** `save` keeps the other settings. The engine finds them as members of its context. */
+/** `save` keeps the other settings. The engine reads the settings as members of its context. */
 export function useSettings<Own extends Settings>() {
   const { pluginConfig, updateData } = useScreen()
   const settings = (pluginConfig ?? {}) as Partial<Own>
@@ -51,7 +51,7 @@ export function useSettings<Own extends Settings>() {
   }
 }
 
-/** Calls one of the engine's operations, and again on `reload`. The last result stays meanwhile. */
+/** Calls one of the engine's operations, and again on `reload`. The last result is kept until the new one arrives. */
 export function useOperation<T>(operation: string) {
   const { pluginAPI } = useScreen()
   const [state, setState] = useState<{ data?: T; error?: string }>({})
@@ -71,7 +71,7 @@ export function useOperation<T>(operation: string) {
   return { ...state, reload: () => setRound((last) => last + 1) }
 }
 
-/** Returns a reply that says success, and throws the error of any other. */
+/** Returns a successful reply, and throws the error of any other. */
 export function succeeded<R extends { success: boolean; error?: { message?: string } }>(reply: R) {
   if (!reply.success) throw new Error(reply.error?.message)
   return reply as R & { success: true }

@@ -1,4 +1,4 @@
-// The setting `serviceModels`. The engine must offer the operation `listServices`.
+// Edits the setting `serviceModels`. The engine must provide the operation `listServices`.
 import { type FormEvent, useState } from 'react'
 import type { AiService } from '../../../base/plugin/host-tools'
 import type { ServiceModelEntry } from '../service-models'
@@ -8,7 +8,7 @@ import { useOperation, useSettings, useText } from './screen'
 
 interface Props {
   hint: Text
-  /** A model's name, as the field's placeholder. */
+  /** The name of a model, for the field's placeholder. */
   example: string
   hasVoice?: boolean
 }

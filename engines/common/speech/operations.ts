@@ -1,4 +1,4 @@
-// `synthesize` and `getPreviewAudio`, the same for every engine that speaks.
+// The operations `synthesize` and `getPreviewAudio`, which are the same for all speech engines.
 import { createHash } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { dirname, extname, join, resolve } from 'node:path'
@@ -36,15 +36,15 @@ const requestSchema = z.object({
 export type SpeechRequest = z.infer<typeof requestSchema>
 
 export interface Speaker {
-  /** Everything that decides how it sounds: previews are kept by it. */
+  /** Everything that affects the sound. Cached previews are found by it. */
   identity: unknown
-  /** Throws before anything is spoken, when a part of the text can't be. */
+  /** Throws before anything is spoken if the voice can't speak a part of the text. */
   plan(text: string): Utterance[]
 }
 
 export interface Utterance {
   text: string
-  /** Writes it in any format that ffmpeg reads. */
+  /** Writes the audio to this path, in any format that ffmpeg reads. */
   speak(path: string): Promise<void>
 }
 
@@ -96,7 +96,7 @@ async function speak(job: Job, speaker: Speaker, request: SpeechRequest, format:
   for (const utterance of utterances) {
     await utterance.speak(piece)
     await joiner.add(piece)
-    await rm(piece) // Otherwise a program that fails silently would repeat this piece.
+    await rm(piece) // Otherwise this piece would be used again if the program fails silently.
     spokenChars += utterance.text.length
     report(Math.floor((spokenChars / totalChars) * 99))
   }

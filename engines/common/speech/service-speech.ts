@@ -1,4 +1,4 @@
-// Speech from the path "/audio/speech" of a service. Its two packages differ only in how they ask for a voice.
+// Speech from the path "/audio/speech" of a service. The two packages that use it differ only in how they request a voice.
 import { writeFile } from 'node:fs/promises'
 import { isAbsolute } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -30,14 +30,14 @@ export type WantedVoice =
 
 export interface VoiceRequest {
   fits(model: ServiceModel): boolean
-  /** Says which model to add, when none fits. */
+  /** Says which model to add if none fits. */
   missingModel: Text
-  /** What the request's body gains. */
+  /** The fields that are added to the request's body. */
   fields(model: ServiceModel): Record<string, unknown>
 }
 
 interface ServiceDialect {
-  /** Throws for a voice that the service can't give. */
+  /** Throws if the service doesn't have the voice. */
   requestVoice(voice: WantedVoice, job: Job): VoiceRequest | Promise<VoiceRequest>
   categoryOf?(model: ServiceModel): string | undefined
 }
@@ -82,7 +82,7 @@ export function defineServiceSpeech({ requestVoice, categoryOf }: ServiceDialect
   })
 }
 
-/** For a voice of the list, callers put its name into `refAudio` too. */
+/** Callers also put the name of a listed voice into `refAudio`. */
 async function wantedVoice({ context }: Job, request: SpeechRequest): Promise<WantedVoice> {
   const { voice, modeType, refAudio = '', refText } = request
   if (modeType === 'voice-design') return { kind: 'designed', description: request.voiceDesignInstruct }

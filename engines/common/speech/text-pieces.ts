@@ -2,10 +2,13 @@ import { cutText } from '../../../base/cut-text'
 
 export const hasSpeech = (text: string): boolean => /[\p{L}\p{N}]/u.test(text)
 
-/** From the best place for a cut to the worst. A piece ends with the match. */
+/** Places for a cut, from the best to the worst. A piece ends after the match. */
 const BOUNDARIES = [/[.!?…؟।]["'”’)\]]*\s|[。！？][」』”’）]*|\n\s*\n/g, /[,;:،]\s|[，、；：\n]/g, /\s/g]
 
-/** Cuts at the last sentence end that fits, else at a clause or a word. Pieces with nothing to speak are left out. */
+/**
+ * Cuts after the last sentence that fits, or else after a clause or a word. Pieces without anything to speak are left
+ * out.
+ */
 export function cutIntoPieces(text: string, maxChars: number): string[] {
   const pieces: string[] = []
   let rest = text.trim()

@@ -1,4 +1,4 @@
-// Judges audio that an engine made: by ffprobe, and by what PocketSphinx hears in it.
+// Checks audio that an engine has made: its format by ffprobe, and its words by PocketSphinx.
 import { writeFile } from 'node:fs/promises'
 import { ffmpeg, readProcessOutput } from '../../../main/host'
 

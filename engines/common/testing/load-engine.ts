@@ -1,4 +1,4 @@
-// An engine as it is shipped, bundled, with the host's real tools. Call `ownUserData()` at the top of the test file.
+// Loads an engine as it is shipped, bundled and with the host's real tools. Call `ownUserData()` at the top of the test file.
 import { execFile } from 'node:child_process'
 import { mkdirSync, mkdtempSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -21,15 +21,15 @@ import { recognizeImage } from '../../../main/ocr'
 export interface TestEngine {
   call<T = unknown>(operation: string, ...args: unknown[]): Promise<T>
   events: { type: string; data: unknown }[]
-  /** The ids of the processes that it started with `startProcess`. */
+  /** The ids of the processes that the engine has started with `startProcess`. */
   processIds: number[]
   dataFolder: string
 }
 
-/** A new, empty folder that is removed after the test file. */
+/** Creates an empty folder that is removed after the test file. */
 export const scratchFolder = () => mkdtempSync(join(userDataFolder(), 'scratch-'))
 
-/** Returns a function that makes an instance. It takes settings, and members of the context to be replaced. */
+/** Returns a function that creates an instance. It takes settings, and replacements for members of the context. */
 export function engineLoader(name: string) {
   const load = once(async () => {
     const folder = scratchFolder()

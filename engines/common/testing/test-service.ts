@@ -4,7 +4,10 @@ import { startChatService } from '../../../tests/stand-ins/start-chat-service'
 
 export const TEST_KEY = 'sk-engine-4711'
 
-/** The stand-in, stored as the user's service "test". Await it at the top of the file, after `ownUserData()`. */
+/**
+ * Starts a stand-in for an AI service, stored as the user's service "test". Await it at the top of the file, after
+ * `ownUserData()`.
+ */
 export async function startTestService(chatModels: string[] = []) {
   const service = await startChatService()
   afterAll(() => service.stop())

@@ -1,2 +1,2 @@
-/** Written to the log behind each piece, so that its reader knows which lines belong to the piece. */
+/** Written to the log after each piece, so that the reader of the log knows which lines belong to the piece. */
 export const PIECE_END = '[piece recognised]'

@@ -13,7 +13,7 @@ export const POCKETSPHINX: Program = {
   debianPackages: 'pocketsphinx pocketsphinx-en-us',
 }
 
-/** A word's end time is the start of its last frame. */
+/** The reported end of a word is the start of its last frame. */
 const FRAME_MS = 10
 
 export async function startPocketSphinx(job: Job, language = 'en'): Promise<Recognizer> {
@@ -34,7 +34,7 @@ export async function startPocketSphinx(job: Job, language = 'en'): Promise<Reco
   }
 }
 
-/** A word's line is like "was(2) 0.330 0.540 0.9998". Silences are in angle brackets, noises in square ones. */
+/** Parses lines such as "was(2) 0.330 0.540 0.9998". Silences are in angle brackets, noises in square ones. */
 const parseWords = (output: string): TimedText[] =>
   [...output.matchAll(/^([^\s<[(]+)(?:\(\d+\))? (\d+\.\d+) (\d+\.\d+) \S+\r?$/gm)].map(
     ([, text = '', from, to]) => ({

@@ -1,19 +1,19 @@
 import type { TimedText } from '../../common/segment'
 
-/** Every engine gets one channel of 16-bit samples at this rate. */
+/** All engines get one channel of 16-bit samples at this rate. */
 export const SAMPLE_RATE_HZ = 16_000
 export const BYTES_PER_MS = (SAMPLE_RATE_HZ * 2) / 1000
 
-/** Whisper's window, and short enough for live segments from the others. */
+/** The length of Whisper's window. For the other engines it is short enough for live segments. */
 export const SHORT_PIECE_MS = 30_000
 
 export interface Recognizer {
-  /** What one unit of its result is. Words are joined into lines; phrases are only ever cut. */
+  /** The unit in which times are reported. Words are joined into lines, while phrases are only ever cut. */
   unit: 'word' | 'phrase'
-  /** It is read anew before each piece. */
+  /** This is read again before each piece, since it can change. */
   maxPieceMs: number
-  /** Undefined until the recogniser is fairly certain of it. */
+  /** Undefined until the recogniser is fairly certain of the language. */
   detectedLanguage?: string
-  /** The times count from the start of the piece. */
+  /** The times of the result count from the start of the piece. */
   recognize(samples: Buffer<ArrayBuffer>): Promise<TimedText[]>
 }

@@ -5,7 +5,7 @@ import type { Job } from '../../common/jobs'
 import { postToService, type ServiceModel, serviceFailure } from '../../common/service-models'
 import { BYTES_PER_MS, type Recognizer, SAMPLE_RATE_HZ, SHORT_PIECE_MS } from './recognizer'
 
-/** 19 MB as WAV; services take 25 MB. */
+/** 19 MB as WAV. Services accept 25 MB. */
 const LONG_PIECE_MS = 600_000
 
 const replySchema = z.union([
@@ -13,7 +13,7 @@ const replySchema = z.union([
   z.object({ text: z.string() }),
 ])
 
-/** Starts with short pieces, whose bounds can serve as times, and sends long ones once the service has given times. */
+/** Starts with short pieces, whose limits can serve as times. Sends long ones once the service has returned times. */
 export function serviceRecognizer(job: Job, model: ServiceModel, language?: string): Recognizer {
   let format = 'verbose_json'
 

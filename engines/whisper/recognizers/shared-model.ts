@@ -9,24 +9,24 @@ import type { TimedText } from '../../common/segment'
 import type { Addon, operations } from '../whisper.child'
 import { PIECE_END } from './piece-end'
 
-/** Long enough to choose the next recording. */
+/** Gives the user enough time to choose the next recording. */
 const KEEP_LOADED_MS = 60_000
 
-/** A less probable language is a guess, as for music, and is detected again in the next piece. */
+/** A less probable result is only a guess, for example for music, so the language is detected again in the next piece. */
 const MIN_PROBABILITY = 0.5
 const DETECTED_LANGUAGE = /auto-detected language: (\w+) \(p = ([\d.]+)\)/
 
 export interface RecognizedPiece {
   segments: TimedText[]
-  /** Only when the language was to be detected and is fairly certain. */
+  /** Set only if the language had to be detected and is fairly certain. */
   language?: string
 }
 
 let current: SharedModel | undefined
 
-/** The process keeps running until the job ends, and for a while after that. */
+/** Returns the model in its process, which keeps running until the job ends and for a while after that. */
 export async function shareModel(job: Job, addon: Addon, path: string): Promise<SharedModel> {
-  job.signal.throwIfAborted() // The event by which the job releases the model would never come.
+  job.signal.throwIfAborted() // Otherwise the model would wait forever for the event that releases it.
   if (current?.path !== path || !current.isUsable) {
     current?.replace()
     current = new SharedModel(job, addon, path)
@@ -42,7 +42,7 @@ class SharedModel {
   readonly #end = new AbortController()
   readonly #child
   readonly #jobs = new Set<Job>()
-  /** A context of whisper.cpp can do only one piece at a time. */
+  /** A context of whisper.cpp can process only one piece at a time. */
   #lastPiece: Promise<unknown> = Promise.resolve()
   #log = ''
   #isReplaced = false
@@ -58,7 +58,7 @@ class SharedModel {
     })
     this.loaded = this.#child.call('load', addon, path)
     this.loaded.catch(() => this.#end.abort())
-    this.#child.ended.then(() => this.#end.abort()) // The system may kill it for its memory while no job uses it.
+    this.#child.ended.then(() => this.#end.abort()) // The system may kill the process to free memory while no job uses it.
   }
 
   get isUsable() {
@@ -71,7 +71,7 @@ class SharedModel {
     job.signal.addEventListener('abort', () => this.#release(job), { once: true })
   }
 
-  /** Ends the process as soon as no job uses it. New jobs get another one. */
+  /** Ends the process as soon as no job uses it. New jobs get a new process. */
   replace() {
     this.#isReplaced = true
     if (!this.#jobs.size) this.#end.abort()
@@ -91,12 +91,13 @@ class SharedModel {
     this.#log = ''
     try {
       const segments = await this.#child.call('recognize', samples, language)
-      // The log comes through a pipe of its own, and may be read after the result.
+      // The log comes through another pipe, and may arrive after the result.
       while (!this.#log.includes(PIECE_END) && !this.#end.signal.aborted) await setImmediate()
       const [, detected, probability] = DETECTED_LANGUAGE.exec(this.#log) ?? []
       return { segments, ...(Number(probability) >= MIN_PROBABILITY && { language: detected }) }
     } catch (error) {
-      this.replace() // Other recordings finish in this process: what failed may lie in the piece alone.
+      // New jobs get a new process. Other recordings finish in this one, since the failure may concern only this piece.
+      this.replace()
       throw error
     }
   }

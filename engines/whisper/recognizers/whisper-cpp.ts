@@ -10,7 +10,10 @@ import { shareModel } from './shared-model'
 
 const NAME = 'whisper.cpp'
 
-/** Optional packages of the application. On Linux x64 the portable one is built without AVX, and 30 times slower. */
+/**
+ * Optional packages of the application. On Linux x64 the portable one is built without AVX, which makes it 30 times
+ * slower.
+ */
 const { library, file, binding } =
   process.platform === 'linux' && process.arch === 'x64'
     ? ({
@@ -34,7 +37,7 @@ export const describeWhisperCpp = async (context: PluginContext): Promise<Engine
     ? describeLibrary(context, `${NAME} (node-whisper)`, library)
     : { name: NAME, licence: 'MIT', advice: missingAddon }
 
-/** `language` is undefined for "detect it". */
+/** If `language` is undefined, it is detected. */
 export async function startWhisperCpp(job: Job, modelPath: string, language?: string): Promise<Recognizer> {
   const addon = findAddon(job.context)
   if (!addon) throw new EngineError(missingAddon)

@@ -27,7 +27,7 @@ export type Download =
 
 const HANDLER_KEY = 'WhisperScreenDownloads'
 
-/** By model id. A download goes on when the screen closes; its next push shows it again. */
+/** The downloads by model id. A download continues when the screen closes, and reappears with its next push. */
 export function useDownloads(onCompleted: () => void) {
   const { preload } = useScreen<Preload>()
   const [downloads, setDownloads] = useState<Record<string, Download>>({})

@@ -25,7 +25,7 @@ export function WhisperModels() {
   const { downloads, start, cancel } = useDownloads(reload)
   const { run, error } = useAction()
   const moving = useAction()
-  // A click on "Download" may be what ends the editing of the address: it can't wait for the stored settings.
+  // A click on "Download" can end the editing of the address. The new address is then needed before it is stored.
   const editedBaseUrl = useRef<string>(undefined)
   const isDownloading = Object.values(downloads).some(({ state }) => state === 'running')
 
@@ -145,7 +145,10 @@ function ModelRow({ model, download, disabled, onDownload, onCancel, onDelete }:
   )
 }
 
-/** Asks once more in its place: a model is a long download, and one that the user put there can't be had again. */
+/**
+ * Asks for a second click, since a model takes long to download, and one that the user has added may not be available
+ * again.
+ */
 function DeleteButton({ disabled, onDelete }: Pick<ModelRowProps, 'disabled' | 'onDelete'>) {
   const t = useText()
   const [isAsking, setIsAsking] = useState(false)

@@ -1,17 +1,17 @@
-// A model file that whisper.cpp loads and runs like any other, but that hears nothing: for every window of 30 s it
-// says its script, and takes the language for German. All layers are zero, so the next token follows from the position alone.
+// Writes a model file that whisper.cpp loads and runs like any other, but that ignores the sound: for every window of 30 s it
+// returns its script, and detects German. All layers are zero, so the next token depends only on the position.
 import { writeFileSync } from 'node:fs'
 
-const TOKENS = 51865 // of the multilingual models
+const TOKENS = 51865 // The number in the multilingual models.
 const END = 50257
 const GERMAN = 50261
-const FIRST_TIME = 50364 // then one token for each 20 ms
-const PROMPT = 3 // start, language, task
+const FIRST_TIME = 50364 // Followed by one token for each 20 ms.
+const PROMPT = 3 // The tokens for start, language and task.
 
-/** "toy" makes 8 MB; "base" takes as much work as the real model of that name. */
+/** "toy" has 8 MB. "base" needs as much computing as the real model of that name. */
 const SIZES = { toy: { width: 64, heads: 1, layers: 1 }, base: { width: 512, heads: 8, layers: 6 } }
 
-/** Start and end in seconds, and the text as tokens. At most 30 tokens in all. */
+/** Start and end in seconds, and the text as tokens. At most 30 tokens in total. */
 export type Script = [from: number, to: number, tokens: string[]][]
 
 export function writeScriptedModel(path: string, script: Script, size: keyof typeof SIZES = 'toy') {
@@ -82,7 +82,7 @@ export function writeScriptedModel(path: string, script: Script, size: keyof typ
     for (const [axis, id] of distinct.entries()) values[id * width + axis] = 0x4400 // 4.0
   })
   tensor('decoder.positional_embedding', [width, 448], false, (values) => {
-    values[distinct.indexOf(GERMAN)] = 1000 // The detection asks for what follows the first token.
+    values[distinct.indexOf(GERMAN)] = 1000 // The detection asks for the token after the first one.
     for (let at = PROMPT - 1; at < 448; at++)
       values[at * width + distinct.indexOf(said[at - PROMPT + 1] ?? END)] = 1000
   })

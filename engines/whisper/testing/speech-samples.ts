@@ -1,4 +1,4 @@
-// Real speech, and how far a transcript is from what was said.
+// Recordings of real speech, and functions to compare a transcript with what was said.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { samplePath } from '../../../tests/samples'
@@ -7,7 +7,7 @@ import { BYTES_PER_MS, SAMPLE_RATE_HZ } from '../recognizers/recognizer'
 
 const WAV_HEADER_BYTES = 44
 
-/** Five clips of one reader, 25 s in all. */
+/** Returns five clips of one reader, with 25 s in total. */
 export function readingClips() {
   const folder = samplePath('pocketsphinx-testdata', 'librivox')
   const names = readdirSync(folder).filter((name) => name.endsWith('.wav'))
@@ -19,7 +19,7 @@ export function readingClips() {
 
 export const silence = (seconds: number) => Buffer.alloc(seconds * 1000 * BYTES_PER_MS)
 
-/** A steady buzz: not silent, and nowhere quieter than elsewhere. */
+/** A steady buzz without silence or quieter places. */
 export const buzz = (seconds: number) => silence(seconds).fill(Buffer.from([0, 16, 0, 16, 0, 240, 0, 240]))
 
 export function writeRecording(path: string, parts: Buffer[]): string {
@@ -31,7 +31,7 @@ export function writeRecording(path: string, parts: Buffer[]): string {
 export const secondsOf = (timestamp: string): number =>
   timestamp.split(':').reduce((sum, part) => sum * 60 + Number(part.replace(',', '.')), 0)
 
-/** The words that are wrong, missing or added, as a share of those that were said. */
+/** Returns the number of wrong, missing and added words, as a share of the words that were said. */
 export function wordErrorRate(said: string, heard: string): number {
   const [wanted = [], got = []] = [said, heard].map((text) => text.toLowerCase().match(/[a-z']+/g) ?? [])
   let distances = Array.from({ length: got.length + 1 }, (_, index) => index)
