@@ -12,8 +12,9 @@ export type { ProcessOptions, ProcessResult }
 const MAX_STDERR_CHARS = 4000
 
 /**
- * A killed host runs no cleanup, so a shell does it: each line of its input lists the running groups, and when the input
- * closes it kills those of the last line. Windows needs none, since Node.js puts its children into a job object there.
+ * A killed host runs no cleanup, so a shell does it: each line of its input lists the running groups, and when the
+ * input closes it kills those of the last line. Windows needs none, since Node.js puts its children into a job object
+ * there.
  */
 const WATCHDOG_SCRIPT =
   'while read -r line; do groups=$line; done; for group in $groups; do kill -s KILL -- "-$group"; done'
@@ -26,7 +27,9 @@ process.once('exit', () => {
   for (const pid of runningGroups) killGroup(pid)
 })
 
-/** The arguments never pass a shell. The program's whole group is killed on abort, when it exits and when the host ends. */
+/**
+ * The arguments never pass a shell. The program's whole group is killed on abort, when it exits and when the host ends.
+ */
 export function startProcess(
   program: string,
   args: readonly string[],
@@ -51,7 +54,7 @@ export function startProcess(
   return child
 }
 
-/** Throws when the program can't be started or the signal aborts. What an exit code means, the caller decides. */
+/** Throws when the program can't be started or the signal aborts. The caller has to check the exit code. */
 export async function runProcess(
   program: string,
   args: readonly string[],
@@ -99,10 +102,10 @@ function startWatchdog() {
     detached: true, // Ctrl+C in a terminal must not end it together with the host.
     stdio: ['pipe', 'ignore', 'ignore'],
   })
-  const forget = () => {
+  const clear = () => {
     if (watchdog === shell) watchdog = undefined // The next update starts another one.
   }
-  shell.on('error', forget).on('exit', forget).unref()
-  ;(shell.stdin as Socket).on('error', forget).unref()
+  shell.on('error', clear).on('exit', clear).unref()
+  ;(shell.stdin as Socket).on('error', clear).unref()
   return shell
 }

@@ -16,7 +16,7 @@ import { ApplicationWindows } from './window/windows'
 
 export function createPlatform(options: PlatformOptions, browser: Promise<Browser>): Platform {
   const pages = browser.then(({ connection }) => new ApplicationPages(connection, options.pagesFolder))
-  pages.catch(() => {}) // whoever opens a window hears of it
+  pages.catch(() => {}) // Opening a window throws the error.
 
   const files = new LocalFiles()
   const bridge = new BridgeServer(files)
@@ -48,12 +48,12 @@ export function createPlatform(options: PlatformOptions, browser: Promise<Browse
     },
     onGone(listener) {
       let isListening = true
-      const tell = async () => {
-        await (await pages).origin // who opens a window hears of a browser that doesn't even start
+      const reportExit = async () => {
+        await (await pages).origin // If the browser doesn't even start, opening a window throws the error.
         const exit = await (await browser).exited
         if (isListening && !isClosing) listener(exit)
       }
-      tell().catch(() => {})
+      reportExit().catch(() => {})
       return () => {
         isListening = false
       }
@@ -64,7 +64,7 @@ export function createPlatform(options: PlatformOptions, browser: Promise<Browse
       await bridge.close()
       const ended = browser.then(
         (browser) => browser.close(),
-        () => {}, // it never started
+        () => {}, // The browser never started.
       )
       await Promise.all([ended, hiddenPages.close()])
     },

@@ -1,5 +1,5 @@
-// One running application for each folder of user data. A later start hands its command line to the first and ends.
-// The start script asks here before it loads anything else, so only what Node.js brings along may be imported.
+// Allows one running application for each folder of user data. A later start hands its command line to the first and
+// ends. The start script uses this module before the npm packages are installed, so it may not import any.
 import { createHash } from 'node:crypto'
 import { chmodSync, linkSync, lstatSync, mkdirSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { createConnection, createServer, type Server, type Socket } from 'node:net'
@@ -7,7 +7,7 @@ import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 export interface Instance {
-  /** Command lines of later starts, those included that came before anybody listened. */
+  /** The listener gets the command lines of later starts, including those that came before it was set. */
   onSecondStart(listener: (argv: string[]) => void): void
   /** Lets another process become the instance: needed before a relaunch. */
   release(): void
@@ -20,7 +20,7 @@ const TAKEN = 'taken'
 
 const held = new Map<string, Instance>()
 
-/** Undefined when another instance runs already; it has taken over our command line. Asking again changes nothing. */
+/** Returns undefined when another instance is running. It then gets the command line. Later calls return the same. */
 export async function claimInstance(folder: string, argv: string[]): Promise<Instance | undefined> {
   const place = resolve(folder)
   const ours = held.get(place)
@@ -42,7 +42,7 @@ export async function claimInstance(folder: string, argv: string[]): Promise<Ins
 type Outcome = Instance | 'handed over' | 'try again'
 type Answer = 'taken' | 'nobody there' | 'unclear'
 
-/** Windows ends a pipe with its process, and lets nobody but the same user write to it. */
+/** Windows removes a pipe when its process ends, and lets only the same user write to it. */
 async function claimPipe(folder: string, argv: string[]): Promise<Outcome> {
   const pipe = pipeName(folder)
   const answer = await handOver(pipe, argv)
@@ -57,15 +57,15 @@ export function pipeName(folder: string): string {
   return `\\\\.\\pipe\\sivu-${name}`
 }
 
-/** Elsewhere it is a socket file, which outlives a crash. */
+/** Other systems use a socket file, which stays behind after a crash. */
 async function claimSocket(folder: string, argv: string[]): Promise<Outcome> {
   const path = join(folder, 'instance.sock')
   const seen = identityOf(path)
   const answer = seen ? await handOver(path, argv) : 'nobody there'
   if (answer !== 'nobody there') return answer === 'taken' ? 'handed over' : 'try again'
-  if (seen) removeDead(path, seen)
+  if (seen) removeStaleSocket(path, seen)
 
-  // Under its final name the socket must be listening from the first moment, or another start would take it for dead.
+  // The socket gets its final name only when it is listening, or another start would take it for a leftover.
   const draft = `${path}.${Math.random().toString(36).slice(2)}`
   const server = createServer()
   await listen(server, draft)
@@ -83,23 +83,24 @@ async function claimSocket(folder: string, argv: string[]): Promise<Outcome> {
 }
 
 /**
- * Two starts may find the same dead socket, and the slower one must not remove the living socket that has replaced it
- * meanwhile. So only who gets to give that very socket a second name may remove it.
+ * Removes the socket of a crashed instance. Two starts can find the same one, and the slower start must not remove the
+ * new socket that has replaced it. A second name for the old socket serves as a lock, because only one start can create
+ * it.
  */
-function removeDead(path: string, dead: string) {
-  const grave = `${path}.${dead}`
-  if (!link(path, grave)) return removeAbandoned(grave)
-  if (identityOf(grave) === dead) rmSync(path, { force: true })
-  rmSync(grave)
+function removeStaleSocket(path: string, dead: string) {
+  const lock = `${path}.${dead}`
+  if (!link(path, lock)) return removeStaleLock(lock)
+  if (identityOf(lock) === dead) rmSync(path, { force: true })
+  rmSync(lock)
 }
 
-/** The second name lasts for microseconds, unless its maker died in between. */
-function removeAbandoned(grave: string) {
-  const made = lstatSync(grave, { throwIfNoEntry: false })?.ctimeMs
-  if (made !== undefined && made < Date.now() - 1000) rmSync(grave, { force: true })
+/** A lock exists for microseconds. An older one was left behind by a process that was killed. */
+function removeStaleLock(lock: string) {
+  const made = lstatSync(lock, { throwIfNoEntry: false })?.ctimeMs
+  if (made !== undefined && made < Date.now() - 1000) rmSync(lock, { force: true })
 }
 
-/** False when the new name is taken, or the old one gone. */
+/** Returns false when the new name exists already, or the old one no longer does. */
 function link(path: string, newPath: string): boolean {
   try {
     linkSync(path, newPath)
@@ -110,7 +111,7 @@ function link(path: string, newPath: string): boolean {
   }
 }
 
-/** Inode numbers are used again at once, hence the time. */
+/** Identifies a socket file. Inode numbers are soon reused, so the time belongs to it. */
 function identityOf(path: string): string | undefined {
   const stats = lstatSync(path, { throwIfNoEntry: false, bigint: true })
   return stats && `${stats.ino}-${stats.mtimeNs}`
@@ -141,7 +142,7 @@ function handOver(address: string, argv: string[]): Promise<Answer> {
   )
 }
 
-/** False when somebody else listens there. */
+/** Returns false when another process listens at the address. */
 function listen(server: Server, address: string): Promise<boolean> {
   return withShortPath(
     address,
@@ -154,7 +155,7 @@ function listen(server: Server, address: string): Promise<boolean> {
   )
 }
 
-/** The system cuts or refuses long socket paths. A link of our own, gone a moment later, leads to the same folder. */
+/** Systems refuse long socket paths, so `use` gets a short one that leads to the folder through a temporary link. */
 async function withShortPath<T>(path: string, use: (path: string) => Promise<T>): Promise<T> {
   if (process.platform === 'win32' || Buffer.byteLength(path) <= LONGEST_SOCKET_PATH_BYTES) return use(path)
   const detour = mkdtempSync('/tmp/sivu-')
@@ -173,27 +174,27 @@ function codeOf(error: unknown): string {
 class RunningInstance implements Instance {
   readonly #folder: string
   readonly #server: Server
-  readonly #removeTraces: () => void
-  readonly #outOfOrder: string[][] = []
-  #listener: (argv: string[]) => void = (argv) => this.#outOfOrder.push(argv)
+  readonly #cleanUp: () => void
+  readonly #pendingStarts: string[][] = []
+  #listener: (argv: string[]) => void = (argv) => this.#pendingStarts.push(argv)
 
-  constructor(folder: string, server: Server, removeTraces: () => void) {
+  constructor(folder: string, server: Server, cleanUp: () => void) {
     this.#folder = folder
     this.#server = server
-    this.#removeTraces = removeTraces
-    server.unref() // being the instance is no reason to stay alive
+    this.#cleanUp = cleanUp
+    server.unref() // The server alone must not keep the process running.
     server.on('connection', (connection) => this.#receive(connection))
-    process.once('exit', removeTraces)
+    process.once('exit', cleanUp)
   }
 
   onSecondStart(listener: (argv: string[]) => void) {
     this.#listener = listener
-    for (const argv of this.#outOfOrder.splice(0)) listener(argv)
+    for (const argv of this.#pendingStarts.splice(0)) listener(argv)
   }
 
   release() {
-    this.#removeTraces()
-    process.off('exit', this.#removeTraces)
+    this.#cleanUp()
+    process.off('exit', this.#cleanUp)
     held.delete(this.#folder)
     this.#server.close()
   }
@@ -201,7 +202,7 @@ class RunningInstance implements Instance {
   #receive(connection: Socket) {
     let text = ''
     connection.setEncoding('utf8')
-    connection.on('error', () => {}) // the other start has ended early
+    connection.on('error', () => {}) // The other start has ended early.
     connection.on('data', (chunk) => {
       text += chunk
       if (!text.endsWith('\n')) return

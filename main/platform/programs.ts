@@ -12,7 +12,7 @@ export interface RunOptions {
   env?: NodeJS.ProcessEnv
   /** For programs that answer at once or not at all. */
   timeoutMs?: number
-  /** For programs that leave a part of themselves running, which would keep their output open for ever. */
+  /** For programs that leave a process running, which would keep their output open. */
   ignoreOutput?: boolean
 }
 
@@ -24,7 +24,9 @@ export interface ProgramResult {
 
 export type Run = (program: string, args: string[], options?: RunOptions) => Promise<ProgramResult>
 
-/** Waits for the program's end and fails only when it can't run or is killed: what an exit code means, the caller knows. */
+/**
+ * Resolves when the program has ended. Throws only if it can't run or is killed, so the caller checks the exit code.
+ */
 export const run: Run = async (program, args, { input = '', env, timeoutMs, ignoreOutput } = {}) => {
   const timeout = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs)
   const start = ignoreOutput ? runUntracked : runProcess
@@ -38,10 +40,10 @@ export const run: Run = async (program, args, { input = '', env, timeoutMs, igno
   return { code, output: String(stdout), errors: stderr }
 }
 
-/** What such a program leaves running is its purpose: a clipboard keeps its text only while its owner lives. */
+/** Doesn't end what the program leaves running. A clipboard, for instance, keeps its text only while its owner runs. */
 const runUntracked: typeof runProcess = async (program, args, { input, ...options } = {}) => {
   const child = spawn(program, args, { ...options, stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true })
-  child.stdin.on('error', () => {}).end(input) // It ended without reading; its exit code says why.
+  child.stdin.on('error', () => {}).end(input) // The program ended without reading its input; its exit code says why.
   const [code, signal] = await once(child, 'close')
   return { code, signal, stdout: Buffer.alloc(0), stderr: '' }
 }

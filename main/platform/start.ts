@@ -6,12 +6,12 @@ import type { Platform, PlatformOptions } from './types'
 /** The browser takes longest to start, so it starts before the rest of the platform's code is loaded. */
 export async function startPlatform(options: PlatformOptions): Promise<Platform> {
   const browser = startBrowser(options)
-  browser.catch(() => {}) // Whoever opens a window hears of it.
+  browser.catch(() => {}) // Opening a window throws the error.
   const { createPlatform } = await import('./create-platform')
   return createPlatform(options, browser)
 }
 
-/** Starts the process at once, and tells a failure to whoever needs the browser. */
+/** Starts the process at once. Rejects when that fails. */
 async function startBrowser({ profileFolder, useGpu, themeSource }: PlatformOptions): Promise<Browser> {
   askWhereToSaveDownloads(profileFolder)
   const port = process.env.SIVU_DEBUG_PORT
@@ -36,7 +36,7 @@ async function startBrowser({ profileFolder, useGpu, themeSource }: PlatformOpti
   return browser
 }
 
-/** Our windows have no place where the browser could show a download, so a silent one would seem lost. */
+/** Our windows can't show running downloads, so the user would not know where a file was saved without being asked. */
 function askWhereToSaveDownloads(profileFolder: string) {
   const preferences = join(profileFolder, 'Default', 'Preferences')
   if (existsSync(preferences)) return

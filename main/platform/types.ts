@@ -28,7 +28,7 @@ export interface PlatformOptions {
   onMessage(name: string, payload: unknown, from: AppWindow): void
 }
 
-/** Returns at once; what needs the browser waits for it by itself. */
+/** The desktop. Methods that need the browser wait until it has started. */
 export interface Platform {
   readonly windows: Windows
   readonly theme: Theme
@@ -38,15 +38,15 @@ export interface Platform {
   readonly shell: Shell
   readonly tray: TrayHost
   readonly hiddenPages: HiddenPages
-  /** The program that draws the windows, for those who need a browser of their own. */
+  /** The path of the browser program, for callers that start a browser of their own. */
   readonly browserProgram: string
-  /** Registers this application with the system as the one that opens `scheme://` links. False where it can't. */
+  /** Makes the system open `scheme://` links with this application. Returns false where that isn't possible. */
   registerScheme(scheme: string, command: string[], icon?: string): Promise<boolean>
   /** The proxy that the system would use for an address: "DIRECT", "PROXY host:port" or "SOCKS host:port". */
   resolveProxy(url: string): Promise<string>
   graphicsCards(): Promise<GraphicsCard[]>
   userAgent(): Promise<string>
-  /** The browser ended without being asked to. */
+  /** The listener is called when the browser ends unexpectedly. */
   onGone(listener: (exit: { code: number | null; signal: NodeJS.Signals | null }) => void): Dispose
   /** Closes all windows and ends the browser. */
   close(): Promise<void>
@@ -81,7 +81,7 @@ export interface WindowEvents {
   consoleError: { message: string; line: number; sourceId: string }
   crashed: { reason: string; exitCode: number }
   unresponsive: undefined
-  /** The page wanted a new window, or wanted to leave the application, for this web address. Both are refused. */
+  /** The page tried to open this web address in a new window, or in place of the application. Neither happens. */
   outsideAddress: string
   closed: undefined
 }
@@ -89,9 +89,9 @@ export interface WindowEvents {
 export interface AppWindow {
   readonly id: number
   readonly isClosed: boolean
-  /** To the page's listeners, in order. Dropped when the window is gone. */
+  /** Sends a message to the page's listeners, in order. Does nothing when the window has closed. */
   push(stream: string, payload: unknown): void
-  /** For a request whose long list is mostly one that the host holds already: `share` gets each item as it arrives. */
+  /** `share` is called with each item of the request's long list, and can replace it by an equal one in memory. */
   shareItems(request: string, share: ShareItem): void
   /** Restores a minimised window and brings it to the front. */
   focus(): Promise<void>
@@ -107,7 +107,7 @@ export interface AppWindow {
   defineFunction(slot: string, parameters: string[], body: string): Promise<void>
   /**
    * Takes over the empty frame with this id in the page and shows outside pages in it, until the frame is removed.
-   * `earlierUrls` are where "back" leads from the first page, the nearest last.
+   * `earlierUrls` is the history before the first page, with the latest address last.
    */
   webView(frameElementId: string, earlierUrls?: string[]): Promise<WebView>
   on<Event extends keyof WindowEvents>(event: Event, listener: (detail: WindowEvents[Event]) => void): Dispose
@@ -122,16 +122,16 @@ export interface WebViewEvents {
   navigated: string
   /** The document has taken another address. */
   navigatedInPage: string
-  /** This address is out of reach. The view shows the browser's own page about it. */
+  /** This address can't be loaded. The view shows the browser's error page. */
   loadFailed: string
-  /** The page wanted a new window at this address; none was opened. */
+  /** The page tried to open a new window with this address. None was opened. */
   newWindow: string
   /** The frame has been removed, or the page that held it. */
   closed: undefined
 }
 
 export interface WebView {
-  /** Web addresses only. What comes of it, the events tell. */
+  /** Throws for anything but a web address. The events report whether the page has loaded. */
   load(url: string): Promise<void>
   back(): Promise<void>
   forward(): Promise<void>
@@ -187,7 +187,7 @@ export interface MessageDialog {
   title: string
   message: string
   detail?: string
-  /** Three at most: some systems show no more. Without any there is "OK". */
+  /** At most three, because some systems show no more. By default, there is only "OK". */
   buttons?: string[]
 }
 
@@ -196,7 +196,7 @@ export interface Clipboard {
 }
 
 export interface Shell {
-  /** An address or a path, opened with what the system has for it. */
+  /** Opens an address or a path in the system's default program. */
   open(target: string): Promise<void>
 }
 
@@ -218,20 +218,20 @@ export interface TrayOptions {
 export interface TrayHost {
   /** Whether the desktop shows tray icons now. */
   isAvailable(): Promise<boolean>
-  /** Undefined where the system has no place for tray icons that we can reach. */
+  /** Returns undefined where tray icons aren't supported. */
   create(options: TrayOptions): { dispose(): void } | undefined
 }
 
-/** Pages that nobody sees: captures, printing, cards for video export. They run in a browser of their own. */
+/** Opens invisible pages for captures, printing and the cards of exported videos, in a browser of their own. */
 export interface HiddenPages {
-  /** Resolves once the page has loaded. Fails when it can't be reached, or takes too long. */
+  /** Resolves when the page has loaded. Throws when it can't be loaded or takes too long. */
   open(url: string, options?: HiddenPageOptions): Promise<HiddenPage>
 }
 
 export interface HiddenPageOptions {
   size?: Size
   userAgent?: string
-  /** Such as "http://host:port" or "socks5://host:port"; that of the system without it. */
+  /** Such as "http://host:port" or "socks5://host:port". By default, the system's proxy is used. */
   proxyServer?: string
   /** How long the page may take to load, half a minute by default, and the message of the error after that. */
   loadTimeout?: { ms: number; message: string }

@@ -40,20 +40,20 @@ afterEach(async () => {
 })
 
 interface TestPage {
-  heard: unknown[]
+  received: unknown[]
   socket: WebSocket
 }
 
 function connect(address: string, headers: OutgoingHttpHeaders = { origin: ORIGIN }): Promise<TestPage> {
   const socket = new WebSocket(address, { headers })
   clients.push(socket)
-  const heard: unknown[] = []
+  const received: unknown[] = []
   const decoder = new Decoder((message) => {
-    if ((message as HostMessage).kind !== 'ack') heard.push(message)
+    if ((message as HostMessage).kind !== 'ack') received.push(message)
   })
   socket.on('message', (data: Buffer, isBinary) => decoder.take(isBinary ? data : data.toString()))
   return new Promise((resolve, reject) => {
-    socket.on('open', () => resolve({ heard, socket }))
+    socket.on('open', () => resolve({ received, socket }))
     socket.on('error', reject)
   })
 }
@@ -70,7 +70,7 @@ it('lets in only who knows the secret, names the right host and has the right or
     [socketAddress, { origin: 'https://outside.test' }],
     [socketAddress, { origin: ORIGIN, host: `localhost:${port}` }],
     [`ws://${host}/wrong`, { origin: ORIGIN }],
-    [filesAddress.replace('http:', 'ws:'), { origin: ORIGIN }], // file addresses are less of a secret
+    [filesAddress.replace('http:', 'ws:'), { origin: ORIGIN }], // The secret for files must not open the socket.
   ]
   for (const [address, headers] of strangers) await expect(connect(address, headers)).rejects.toThrow('403')
 
@@ -84,8 +84,8 @@ it('answers each page on its own socket', async () => {
   const after = await connect(guest.socketAddress)
   ask(before, 'old')
   ask(after, 'new', undefined)
-  await expect.poll(() => after.heard).toEqual([{ kind: 'answer', id: 1, answer: ['new', [undefined]] }])
-  expect(before.heard).not.toContainEqual(expect.objectContaining({ answer: ['new', [undefined]] }))
+  await expect.poll(() => after.received).toEqual([{ kind: 'answer', id: 1, answer: ['new', [undefined]] }])
+  expect(before.received).not.toContainEqual(expect.objectContaining({ answer: ['new', [undefined]] }))
 })
 
 it('lets pushes and short answers pass by many bytes, with bytes of their own', async () => {
@@ -93,10 +93,10 @@ it('lets pushes and short answers pass by many bytes, with bytes of their own', 
   const [large, small] = [Buffer.alloc(10e6, 1), Buffer.alloc(1000, 2)]
   listener.request.mockImplementation(async (name) => (name === 'large' ? large : small))
   for (const name of ['large', 'large', 'small']) ask(page, name)
-  await expect.poll(() => page.heard.length, { interval: 1 }).toBeGreaterThan(0) // the large ones are on their way
+  await expect.poll(() => page.received.length, { interval: 1 }).toBeGreaterThan(0) // The large answers are being sent.
   channel.push('numbers', [small, 1])
-  await expect.poll(() => page.heard.length).toBe(4)
-  const received = (page.heard as { answer?: Uint8Array; payload?: [Uint8Array] }[]).map(
+  await expect.poll(() => page.received.length).toBe(4)
+  const received = (page.received as { answer?: Uint8Array; payload?: [Uint8Array] }[]).map(
     ({ answer, payload }) => answer ?? payload?.[0] ?? new Uint8Array(),
   )
   const areWhole = [small, small, large, large].map(
@@ -106,7 +106,8 @@ it('lets pushes and short answers pass by many bytes, with bytes of their own', 
 })
 
 it('keeps pushes for a page that is loading, but not for long', async () => {
-  const numbersOf = ({ heard }: TestPage) => heard.map((message) => (message as { payload: number }).payload)
+  const numbersOf = ({ received }: TestPage) =>
+    received.map((message) => (message as { payload: number }).payload)
   const now = vi.spyOn(Date, 'now').mockReturnValue(1_000_000)
   channel.push('numbers', 1)
   now.mockReturnValue(1_060_000)
@@ -188,5 +189,5 @@ it('survives a refused client that resets its connection', async () => {
   client.write('GET /wrong HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n')
   expect(String(await once(client, 'data'))).toContain('403')
   await once(client.resetAndDestroy(), 'close')
-  await connect(guest.socketAddress) // By now an unheard reset would have failed the run as an uncaught exception.
+  await connect(guest.socketAddress) // By now an unhandled error would have failed the run.
 })

@@ -1,5 +1,5 @@
-// The loopback server behind every window: one socket for messages, and addresses for local files. Whoever knows a
-// window's secret, names the right host and comes from the application's own pages is let in; nobody else.
+// The loopback server for the windows. It offers a socket for messages, and addresses for local files. Requests need a
+// window's secret, the right host name, and the origin of the application's own pages.
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
@@ -28,8 +28,8 @@ export class BridgeServer {
   readonly #sockets = new WebSocketServer({
     noServer: true,
     maxPayload: LONGEST_MESSAGE_BYTES,
-    perMessageDeflate: false, // on one machine it only costs time
-    allowSynchronousEvents: false, // the pieces of a long list would be read at one stroke
+    perMessageDeflate: false, // On the same machine, compression only costs time.
+    allowSynchronousEvents: false, // Otherwise all pieces of a long list would be read in one tick.
   })
   readonly #guests = new Set<Guest>()
   readonly #host: Promise<string>
@@ -38,10 +38,10 @@ export class BridgeServer {
     this.#server.on('upgrade', (request, connection, head) => this.#connect(request, connection, head))
     this.#server.listen(0, '127.0.0.1')
     this.#host = once(this.#server, 'listening').then(() => this.#ownHost())
-    this.#host.catch(() => {}) // whoever asks for addresses hears of it
+    this.#host.catch(() => {}) // `admit` throws the error.
   }
 
-  /** Lets in the pages of one window. */
+  /** Returns the secret addresses for the pages of one window. They are valid until `dismiss` is called. */
   async admit(
     origin: string,
     channel: PageChannel,
@@ -59,7 +59,7 @@ export class BridgeServer {
     }
   }
 
-  /** The sockets of closed pages end by themselves, once all that was said has arrived. */
+  /** First waits a moment for the sockets of closed pages, which end when their last messages have arrived. */
   async close() {
     this.#server.close()
     const areClosed = Promise.all(
@@ -77,7 +77,8 @@ export class BridgeServer {
   #connect(request: IncomingMessage, connection: Duplex, head: Buffer) {
     const guest = this.#guestFor(request, 'socketSecret')
     if (!guest || request.headers.origin !== guest.origin) {
-      connection.on('error', () => connection.destroy()) // After an upgrade the server no longer listens for a reset.
+      // The server no longer handles the errors of a connection that requests an upgrade.
+      connection.on('error', () => connection.destroy())
       connection.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }
@@ -86,13 +87,13 @@ export class BridgeServer {
 
   async #sendFile(request: IncomingMessage, response: ServerResponse) {
     const guest = this.#guestFor(request, 'filesSecret')
-    const { origin } = request.headers // scripts always send theirs, pictures and media don't
+    const { origin } = request.headers // Scripts always send an origin, pictures and media don't.
     if (!guest || (origin !== undefined && origin !== guest.origin)) return response.writeHead(403).end()
     if (request.method !== 'GET' && request.method !== 'HEAD') return response.writeHead(405).end()
 
     response.setHeader('access-control-allow-origin', guest.origin)
     response.setHeader('cache-control', 'no-cache')
-    // A stored web page that is shown from here must not run its scripts: they would know the secret.
+    // The scripts of a stored web page must not run, because they could read the secret in their address.
     response.setHeader('content-security-policy', 'sandbox')
     response.setHeader('x-content-type-options', 'nosniff')
     const path = decodePath(request.url?.split('/').slice(2).join('/') ?? '')
@@ -101,7 +102,7 @@ export class BridgeServer {
   }
 
   #guestFor(request: IncomingMessage, kind: 'socketSecret' | 'filesSecret'): Guest | undefined {
-    // A name of an outside site may point to this machine, and its pages would then count as ours.
+    // The name of an outside site can resolve to this machine. Without this check, its pages would count as ours.
     if (request.headers.host !== this.#ownHost()) return undefined
     const secret = request.url?.split('/')[1] ?? ''
     return [...this.#guests].find((guest) => isSame(secret, guest[kind]))

@@ -5,11 +5,11 @@ import { basename, isAbsolute, relative } from 'node:path'
 import { lookup } from 'mrmime'
 import type { FileAddresses } from '../types'
 
-const CHUNK_BYTES = 2 ** 20 // a large scan is there in half the time
+const CHUNK_BYTES = 2 ** 20 // Loads a large scan in half the time of the default.
 
 /** Sends local files to the application's pages, with byte ranges so that media can seek. */
 export class LocalFiles implements FileAddresses {
-  /** Each with the only file name that is allowed in it, if there is one. */
+  /** The allowed folders. If one has a name as its value, only files of that name are allowed in it. */
   readonly #folders = new Map<string, string | undefined>()
 
   allow(folder: string, name?: string) {
@@ -40,7 +40,7 @@ export class LocalFiles implements FileAddresses {
       .pipe(response)
   }
 
-  /** Links are followed first, so none leads out of the allowed folders. */
+  /** Resolves symbolic links first, so that none can lead out of the allowed folders. */
   async #allowedFile(path: string) {
     const real = await realpath(path).catch(() => undefined)
     if (!real) return undefined
@@ -54,7 +54,7 @@ export class LocalFiles implements FileAddresses {
   }
 }
 
-/** The browser would call the addresses in a playlist, whatever the file's ending says. */
+/** The browser would request the addresses in a playlist, even if the file has the ending of another format. */
 async function isPlaylist(path: string): Promise<boolean> {
   const file = await open(path)
   try {
@@ -70,7 +70,7 @@ function isInside(folder: string, path: string): boolean {
   return way !== '' && !isAbsolute(way) && way.split(/[\\/]/)[0] !== '..'
 }
 
-/** Undefined for the whole file, also when the header asks for what nobody needs, such as several ranges. */
+/** Returns undefined for the whole file, also when the header has an unsupported form, such as several ranges. */
 function parseRange(header: string | undefined, size: number) {
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!first && !last) return undefined

@@ -13,9 +13,9 @@ export interface PageListener {
   unloadMessagesReceived(): Promise<unknown>
 }
 
-const KEEP_MS = 10_000 // a page connects while its head is read, so this is long even for a slow start
+const KEEP_MS = 10_000 // Pages connect early, while their head is parsed.
 
-/** The host's end of one window's wire. A reload brings a new socket; the window's channel stays. */
+/** The host's side of the connection to one window. It stays when the page is reloaded and opens a new socket. */
 export class PageChannel {
   #page: PageSender | undefined
   #frames: ReceivedFrames | undefined
@@ -52,7 +52,7 @@ export class PageChannel {
     this.#sharers.set(request, share)
   }
 
-  /** Kept for a moment when the page is just loading. */
+  /** Keeps the message for a moment if the page is still loading. */
   push(name: string, payload: unknown) {
     if (this.#isClosed) return
     const message: HostMessage = { kind: 'push', name, payload }
@@ -61,13 +61,13 @@ export class PageChannel {
     this.#kept.push({ message, until: Date.now() + KEEP_MS })
   }
 
-  /** The window has gone. Its unload messages may still be on their way, so the socket ends by itself. */
+  /** Called when the window has closed. The socket stays open, because unload messages may still arrive. */
   close() {
     this.#isClosed = true
     this.#kept = []
   }
 
-  /** What a page still stored while it was reloaded must be in place before the next one reads it. */
+  /** Pauses a reloaded page until the unload messages of the earlier one have arrived, because they may save data. */
   async #follow(socket: WebSocket, frames: ReceivedFrames) {
     if (this.#frames) {
       socket.pause()
@@ -90,7 +90,7 @@ export class PageChannel {
   async #answer(page: PageSender, { id, name, args }: PageMessage & { kind: 'request' }) {
     try {
       const answer = await this.listener.request(name, args)
-      await page.answer({ kind: 'answer', id, answer }) // throws what cannot cross the bridge
+      await page.answer({ kind: 'answer', id, answer }) // Throws for values that can't be sent.
     } catch (error) {
       page.send({ kind: 'failure', id, ...toSentError(error) })
     }

@@ -3,25 +3,25 @@ import type { Frame } from '../../../bridge/wire/encoding'
 import { SentFrames } from '../../../bridge/wire/sent-frames'
 import { ReceivedFrames } from './received-frames'
 
-/** Each way delivers in order, but nobody knows which of them is faster. */
+/** Each way delivers its frames in order, but either can be the faster one. */
 function connect() {
   const taken: (string | Uint8Array)[] = []
-  const heard = new ReceivedFrames((frame) => taken.push(frame))
+  const received = new ReceivedFrames((frame) => taken.push(frame))
   const onSocket: Frame[] = []
-  const said: string[] = []
+  const unloadTexts: string[] = []
   const sent = new SentFrames(
     (frame) => onSocket.push(frame),
-    (text) => said.push(text),
+    (text) => unloadTexts.push(text),
   )
   const deliver = {
     socket() {
-      for (const frame of onSocket.splice(0)) heard.receiveFromSocket(frame)
+      for (const frame of onSocket.splice(0)) received.receiveFromSocket(frame)
     },
     unloadMessages() {
-      for (const text of said.splice(0)) heard.receiveUnloadMessage(text)
+      for (const text of unloadTexts.splice(0)) received.receiveUnloadMessage(text)
     },
   }
-  return { sent, heard, taken, deliver }
+  return { sent, received, taken, deliver }
 }
 
 const long = `[${'"中😀",'.repeat(5000)}0]`
@@ -30,11 +30,11 @@ const bytes = new Uint8Array(25_000).map((_, index) => index)
 test.each([
   ['socket', 'unloadMessages'],
   ['unloadMessages', 'socket'],
-] as const)('a page that leaves and stays is heard once and in order, the %s first', (first, second) => {
-  const { sent, heard, taken, deliver } = connect()
+] as const)('a page that leaves and stays is received once and in order, the %s first', (first, second) => {
+  const { sent, received, taken, deliver } = connect()
   sent.send('[1]')
   deliver.socket()
-  sent.ack(heard.count)
+  sent.ack(received.count)
   sent.send('[2]')
   sent.beginUnload()
   for (const frame of [long, bytes, '[3]']) sent.send(frame)

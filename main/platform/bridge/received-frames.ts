@@ -1,14 +1,14 @@
 import { type PartKind, SEQUENCE_MARK } from '../../../bridge/wire/sent-frames'
 
-type Frame = string | Uint8Array // the host's buffers, too
+type Frame = string | Uint8Array
 
-/** What a page sends while it has one socket, by the socket and as unload messages: each frame once, in order. */
+/** Combines the frames that a page sends over its socket and as unload messages. Passes each on once and in order. */
 export class ReceivedFrames {
   #count = 0
   #nextBySocket = 0
-  /** Frames that have overtaken others, by their places. */
+  /** Frames that arrived before earlier ones, by their places in the sequence. */
   readonly #outOfOrder = new Map<number, Frame>()
-  /** The beginning of a frame that comes in several texts. */
+  /** The beginning of a frame that arrives in several texts. */
   #partialFrame = ''
 
   constructor(private readonly take: (frame: Frame) => void) {}

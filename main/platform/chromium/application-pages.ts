@@ -4,14 +4,15 @@ import type { Connection } from './connection'
 import type { Session } from './session'
 
 /**
- * Opens windows without an address bar. Only the pages of an extension get them, so the folder of pages is loaded as one;
- * that also gives the pages an origin that lasts. A page that anybody else opens is closed before it has loaded anything.
+ * Opens windows without an address bar. Only an extension can do that, so the folder of pages is loaded as one, which
+ * also gives the pages a permanent origin. Pages that were opened in any other way are closed before they load
+ * anything.
  */
 export class ApplicationPages extends Emitter<{ refused: string }> {
   readonly origin: Promise<string>
   readonly #worker: Promise<Session>
   readonly #pages = new Map<string, Session>()
-  /** Two windows may open with the same page. One that fails to open leaves its entry behind, so the last one counts. */
+  /** The pages that are opening. One that fails leaves its entry behind, so the last entry of an address counts. */
   readonly #expected: { url: string; resolve(page: Session): void }[] = []
 
   constructor(
@@ -43,10 +44,10 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
         this.#allowMicrophone(origin)
         return origin
       })
-    this.origin.catch(() => {}) // whoever opens a window hears of it
+    this.origin.catch(() => {}) // Opening a window throws the error.
   }
 
-  /** Resolves before the page has loaded anything, or hardly more. Its caller lets it go on. */
+  /** Resolves with a page that is paused at its beginning. The caller has to send `Runtime.runIfWaitingForDebugger`. */
   async open(url: string, size: Size): Promise<Session> {
     const worker = await this.#worker
     const page = new Promise<Session>((resolve) => this.#expected.push({ url, resolve }))
@@ -55,8 +56,9 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
   }
 
   /**
-   * The browser would ask in a bubble about "this site", and our windows have no place to take back a "Never allow".
-   * Frames of other origins stay refused. `Browser.grantPermissions` would deny everything that it doesn't name.
+   * Otherwise the browser would ask about "this site", and the user couldn't take back a "Never allow" in our windows.
+   * Frames of other origins don't get the permission. `Browser.grantPermissions` would deny all others that it doesn't
+   * name.
    */
   #allowMicrophone(origin: string) {
     this.connection.browser.post('Browser.setPermission', {
@@ -66,7 +68,7 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     })
   }
 
-  /** One that a page has opened has no address yet; the page's own session tells it. */
+  /** A window that one of our pages has opened has no address yet. The page's own session reports it. */
   #refuse(targetId: string, url: string) {
     this.connection.browser.post('Target.closeTarget', { targetId })
     if (url) this.emit('refused', url)
@@ -81,10 +83,10 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     })
   }
 
-  /** The worker says itself when it is ready: before that, it has nothing to open windows with. */
+  /** The worker calls the binding when it has defined `openWindow`. */
   #startWorker(worker: Session, resolve: (worker: Session) => void) {
     worker.on('Runtime.bindingCalled', () => {
-      this.#attachTo('page') // the workers of outside sites would never end while we are attached to them
+      this.#attachTo('page') // Attached workers of outside sites would never end.
       resolve(worker)
     })
     worker.post('Runtime.addBinding', { name: 'notifyHost' })

@@ -8,7 +8,7 @@ export interface BrowserOptions {
   profileFolder: string
   isHeadless: boolean
   args?: string[]
-  /** Lets the browser believe in a dark desktop, so that its windows are dark before they show a page. */
+  /** Makes the browser assume a dark desktop, so that its windows are dark before they show a page. */
   isDark?: boolean
 }
 
@@ -19,10 +19,10 @@ export interface BrowserExit {
 
 const END_TIMEOUT_MS = 5000
 
-/** Chromium refuses to connect to this port, so that what is sent here goes nowhere. */
+/** Chromium refuses to connect to this port, so requests to this address are never sent. */
 const NOWHERE = 'http://127.0.0.1:9/'
 
-/** The browser's maker is to hear nothing of it. Only what the user opens is contacted. */
+/** Turns off the requests that the browser sends to its vendor by itself. */
 const quietArgs = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -37,7 +37,7 @@ const quietArgs = [
   '--use-mock-keychain',
   '--disable-search-engine-choice-screen',
   '--hide-crash-restore-bubble',
-  // These go on in spite of the switches above: the time service, hints, updates of components and sign-ins.
+  // The switches above don't turn off the time service, hints, updates of components and sign-ins.
   '--disable-features=NetworkTimeServiceQuerying,OptimizationHints',
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
@@ -45,7 +45,7 @@ const quietArgs = [
 
 /** A browser process of our own. It ends by itself when this process ends, since its pipe closes. */
 export class Browser {
-  /** Fails when there is no such program. */
+  /** Rejects when the program can't be started. */
   readonly started: Promise<void>
   readonly connection: Connection
   readonly exited: Promise<BrowserExit>
@@ -74,7 +74,7 @@ export class Browser {
       this.#process.once('spawn', resolve)
       this.#process.once('error', (cause) => reject(new Error(`${program} can't be started`, { cause })))
     })
-    this.started.catch(() => {}) // its pipe ends, too
+    this.started.catch(() => {}) // Not every caller uses it, because the pipe ends too.
     this.exited = new Promise((resolve) => {
       this.#process.once('exit', (code, signal) => resolve({ code, signal }))
       this.#process.once('error', () => resolve({ code: null, signal: null }))
@@ -87,24 +87,24 @@ export class Browser {
   }
 
   async close(): Promise<void> {
-    this.connection.browser.send('Browser.close').catch(() => {}) // no answer comes from a browser that has ended
+    this.connection.browser.send('Browser.close').catch(() => {}) // A browser that has ended sends no answer.
     this.#killUnlessEnded()
     await this.exited
   }
 
-  /** A browser whose pipe broke would go on for ever without its host. */
+  /** A browser whose pipe is broken would otherwise go on running without its host. */
   #killUnlessEnded() {
     const timer = setTimeout(() => this.#process.kill('SIGKILL'), END_TIMEOUT_MS)
     this.exited.then(() => clearTimeout(timer))
   }
 }
 
-/** Windows appear on a display; without one the browser runs headless. */
+/** Returns true when the browser should run, or has to run, without a display. */
 export const isHeadlessHere = () =>
   process.env.SIVU_HEADLESS === '1' ||
   (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
 
-/** Started without a locale, as by a service, the browser would lose files whose names are not plain English. */
+/** Without a locale, as when a service has started it, the browser couldn't open files with non-ASCII names. */
 function characterSet(): NodeJS.ProcessEnv {
   const { LC_ALL, LC_CTYPE, LANG } = process.env
   const isPlain = /^(C|POSIX)?$/.test(LC_ALL || LC_CTYPE || LANG || '')

@@ -24,9 +24,9 @@ interface Call {
  * good, so large data don't belong here.
  */
 export class Connection {
-  /** The conversation with the browser itself. */
+  /** The session with the browser itself. */
   readonly browser: Session
-  /** Fulfilled when the pipe has ended, whatever the reason. */
+  /** Resolves when the pipe has closed or failed. */
   readonly ended: Promise<void>
   readonly #sessions = new Map<string | undefined, Session>()
   readonly #calls = new Map<number, Call>()
@@ -95,7 +95,7 @@ export class Connection {
     session.emit(method as 'Target.attachedToTarget', params as never)
   }
 
-  /** Only the session that ends hears of it. The browser tells its parent, which would take it for its own end. */
+  /** The browser sends this event to the parent session, whose listeners would take it for the end of their own. */
   #endSession(event: DetachedEvent) {
     this.#sessions.get(event.sessionId)?.emit('Target.detachedFromTarget', event)
     this.#sessions.delete(event.sessionId)

@@ -27,7 +27,7 @@ function usualPlaces(): string[] {
       })
     default:
       return [
-        '/usr/lib/chromium/chromium', // without the script in /usr/bin, which loads extensions of the system
+        '/usr/lib/chromium/chromium', // The script in /usr/bin would load extensions of the system.
         '/usr/bin/chromium',
         '/usr/bin/chromium-browser',
         '/usr/bin/google-chrome',

@@ -7,7 +7,7 @@ type EventDetails = { [Event in keyof ProtocolMapping.Events]: ProtocolMapping.E
 
 export type SendRaw = (method: string, params: unknown, sessionId: string | undefined) => Promise<unknown>
 
-/** One conversation with the browser, or with one page, frame or worker of it. */
+/** A DevTools session with the browser, or with one of its pages, frames or workers. */
 export class Session extends Emitter<EventDetails> {
   constructor(
     readonly id: string | undefined,
@@ -23,12 +23,12 @@ export class Session extends Emitter<EventDetails> {
     return this.sendRaw(method, params, this.id) as Promise<Commands[Method]['returnType']>
   }
 
-  /** For commands that fail only when their page or the browser has gone, which its owner hears elsewhere. */
+  /** Ignores errors, for commands that fail only when their page or the browser has closed. Events report that. */
   post<Method extends keyof Commands>(method: Method, ...params: Commands[Method]['paramsType']) {
     this.send(method, ...params).catch(() => {})
   }
 
-  /** Runs source text and gives its value; a promise is awaited. */
+  /** Runs source text and returns its value. A promise is awaited. */
   async evaluate<T>(
     expression: string,
     options: Omit<Protocol.Runtime.EvaluateRequest, 'expression'> = {},

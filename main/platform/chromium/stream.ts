@@ -1,6 +1,6 @@
 import type { Session } from './session'
 
-/** Takes what the browser hands out in pieces, since one message can't hold everything. */
+/** Reads a stream of the browser, which it uses for data that don't fit into one message. */
 export async function readStream(session: Session, handle: string, limitBytes = Infinity): Promise<Buffer> {
   const pieces: Buffer[] = []
   let size = 0

@@ -80,7 +80,7 @@ describe('answers from a file', () => {
 })
 
 describe('on Linux', () => {
-  it('the installed program is asked', async () => {
+  it('the installed program is used', async () => {
     vi.stubEnv('SIVU_DIALOGS', undefined)
     vi.stubEnv('XDG_CURRENT_DESKTOP', undefined)
     vi.stubEnv('DISPLAY', ':0')
@@ -98,7 +98,7 @@ describe('on Linux', () => {
   })
 
   it('zenity gets its options and is understood', async () => {
-    const { run, asked } = recorder(
+    const { run, calls } = recorder(
       { output: `${folder}/new.pdf\n` },
       { output: 'Keep\n', code: 1 },
       { code: 1 },
@@ -107,7 +107,7 @@ describe('on Linux', () => {
     expect(await dialogs.save({ defaultPath: join(folder, 'old.pdf'), filters })).toBe(`${folder}/new.pdf`)
     expect(await dialogs.message(question)).toBe(1)
     expect(await dialogs.message(question)).toBeUndefined()
-    expect(asked.slice(0, 2)).toEqual([
+    expect(calls.slice(0, 2)).toEqual([
       [
         'zenity',
         '--file-selection',
@@ -133,13 +133,13 @@ describe('on Linux', () => {
   })
 
   it('kdialog gets its options and is understood', async () => {
-    const { run, asked } = recorder({ output: '/b/new.pdf\n' }, { code: 1 }, { code: 2 }, { code: 1 })
+    const { run, calls } = recorder({ output: '/b/new.pdf\n' }, { code: 1 }, { code: 2 }, { code: 1 })
     const dialogs = new KDialog(run)
     expect(await dialogs.open({ title: 'Books', defaultPath: folder, filters })).toEqual(['/b/new.pdf'])
     expect(await dialogs.message(question)).toBe(1)
     expect(await dialogs.message(question)).toBeUndefined()
     expect(await dialogs.open({ directory: true })).toEqual([])
-    expect(asked.slice(0, 2)).toEqual([
+    expect(calls.slice(0, 2)).toEqual([
       [
         'kdialog',
         '--title',
@@ -205,15 +205,15 @@ describe('on macOS', () => {
 })
 
 it('on Windows texts travel apart from the script', async () => {
-  const asked: { script: string; options: object }[] = []
+  const calls: { script: string; options: object }[] = []
   const dialogs = new WindowsDialogs(async (script, text) => {
-    asked.push({ script, options: JSON.parse(text) })
-    return asked.length === 1 ? ['C:\\a.pdf'] : []
+    calls.push({ script, options: JSON.parse(text) })
+    return calls.length === 1 ? ['C:\\a.pdf'] : []
   })
   expect(await dialogs.save({ title: '$(x)', defaultPath: join(folder, 'a.pdf'), filters })).toBe('C:\\a.pdf')
   expect(await dialogs.message(question)).toBeUndefined()
-  expect(asked[0]?.script).not.toContain('$(x)')
-  expect(asked[0]?.options).toEqual({
+  expect(calls[0]?.script).not.toContain('$(x)')
+  expect(calls[0]?.options).toEqual({
     title: '$(x)',
     folder,
     name: 'a.pdf',
@@ -226,12 +226,12 @@ it('a title with a slash in it is proposed as one name', () => {
 })
 
 function recorder(...results: Partial<ProgramResult>[]) {
-  const asked: string[][] = []
+  const calls: string[][] = []
   const run: Run = async (program, args) => {
-    asked.push([program, ...args])
-    return result(results[asked.length - 1])
+    calls.push([program, ...args])
+    return result(results[calls.length - 1])
   }
-  return { run, asked }
+  return { run, calls }
 }
 
 function result(parts: Partial<ProgramResult> = {}): ProgramResult {

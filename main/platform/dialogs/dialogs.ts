@@ -31,7 +31,7 @@ function createSystemDialogs(): Dialogs {
   }
 }
 
-/** Looked up for each dialog: the user may install the missing program without starting anew. */
+/** Looks for the programs at each dialog, so that a missing one can be installed without a restart. */
 function linuxDialogs(): Dialogs {
   const { DISPLAY, WAYLAND_DISPLAY, XDG_CURRENT_DESKTOP } = process.env
   if (!DISPLAY && !WAYLAND_DISPLAY) throw new Error('There is no display to show a dialog on')

@@ -2,7 +2,7 @@ import { type Run, run } from '../programs'
 import type { Dialogs, FileDialog, FileFilter, MessageDialog } from '../types'
 import { buttonsOf, pathsIn, placeOf, titleOf } from './options'
 
-/** The dialogs of KDE. Their file dialogs name the button themselves. */
+/** The dialogs of KDE. Their file dialogs ignore `buttonLabel`. */
 export class KDialog implements Dialogs {
   readonly #run: Run
 
@@ -24,7 +24,7 @@ export class KDialog implements Dialogs {
     return path
   }
 
-  /** A closed window counts as the last of three buttons: the program doesn't tell them apart. */
+  /** With three buttons, a closed window counts as the last one, because the program returns the same code. */
   async message(options: MessageDialog): Promise<number | undefined> {
     const buttons = buttonsOf(options)
     const args = ['--title', titleOf(options), ...messageArguments(options, buttons)]
@@ -53,7 +53,7 @@ function messageArguments({ kind, message, detail }: MessageDialog, buttons: str
   return [isSerious ? '--warningyesnocancel' : '--yesnocancel', text, ...labels, '--cancel-label', third]
 }
 
-/** The program guesses whether a text is HTML, and reads "\n" as a line break. So it gets HTML in which nothing is left to guess. */
+/** The program guesses whether a text is HTML, and shows "\n" as a line break. Escaped HTML is shown as it is. */
 function asRichText(text: string): string {
   const escaped = text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\\', '&#92;')
   return `<qt>${escaped.replaceAll('\n', '<br>')}</qt>`

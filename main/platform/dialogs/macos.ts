@@ -34,7 +34,7 @@ function ask(app, { text, ...options }) {
 
 const ALERTS = { info: 'informational', question: 'informational', warning: 'warning', error: 'critical' }
 
-/** The dialogs of macOS, which name the button themselves and show one list of file types. */
+/** The dialogs of macOS. Their file dialogs ignore `buttonLabel`, and show all filters as one list of file types. */
 export class MacDialogs implements Dialogs {
   readonly #run: Run
 

@@ -1,17 +1,17 @@
-// What the system's dialog programs have in common.
+// Prepares the options that the dialog programs of several systems share, and reads their output.
 import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import type { MessageDialog } from '../types'
 
 export interface Place {
-  /** Exists, as the programs expect. */
+  /** An existing folder, as the programs expect. */
   folder: string
   /** Empty when the default path was a folder. */
   name: string
 }
 
-/** Where a dialog begins. Anything but a full path is the name of a file in the user's home, often made from a title. */
+/** Returns where a dialog starts. Anything but a full path, such as a title, becomes a file name in the user's home. */
 export function placeOf(defaultPath: string): Place {
   const path = isAbsolute(defaultPath)
     ? resolve(defaultPath)
@@ -27,14 +27,16 @@ function isFolder(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 }
 
-/** Without a title the dialog would bear the name of the program that shows it. */
+/** Without a title the dialog would show the name of its program. */
 export const titleOf = ({ title }: { title?: string }): string => title || 'Sivu'
 
 export function buttonsOf({ buttons }: MessageDialog): string[] {
   return buttons?.length ? buttons : ['OK']
 }
 
-/** Printed one a line. A file name may hold a line break, but each path begins with a slash. */
+/**
+ * Splits the output into paths, one per line. A file name can contain a line break, but each path begins with a slash.
+ */
 export function pathsIn(output: string): string[] {
   return output === '' ? [] : output.replace(/\n$/, '').split(/\n(?=\/)/)
 }

@@ -2,7 +2,7 @@ import { type RunPowerShell, runPowerShell } from '../system/powershell'
 import type { Dialogs, FileDialog, FileFilter, MessageDialog } from '../types'
 import { buttonsOf, placeOf } from './options'
 
-// An owner on top, or the dialog would open behind our window.
+// Without an owner that stays on top, the dialog would open behind our window.
 const PRELUDE = `
   Add-Type -AssemblyName System.Windows.Forms, System.Drawing
   [Windows.Forms.Application]::EnableVisualStyles()
@@ -32,7 +32,7 @@ const SAVE = `${PRELUDE}
   $dialog.Filter = $options.filter
   if ($dialog.ShowDialog($owner) -eq 'OK') { $dialog.FileName }`
 
-// The system's message box has fixed labels, so this one is put together.
+// The system's message box has fixed button labels, so this form replaces it.
 const MESSAGE = `${PRELUDE}
   $form = New-Object Windows.Forms.Form -Property @{
     Text = $options.title; TopMost = $true; StartPosition = 'CenterScreen'; FormBorderStyle = 'FixedDialog'
@@ -64,7 +64,7 @@ const MESSAGE = `${PRELUDE}
 
 const ICONS = { info: 'Information', question: 'Question', warning: 'Warning', error: 'Error' }
 
-/** The dialogs of Windows, which name the button of file dialogs themselves. */
+/** The dialogs of Windows. Their file dialogs ignore `buttonLabel`. */
 export class WindowsDialogs implements Dialogs {
   readonly #run: RunPowerShell
 

@@ -9,7 +9,7 @@ const ICONS = {
   question: 'dialog-question',
 }
 
-/** The dialogs of GTK desktops. Their file dialogs name the button themselves. */
+/** The dialogs of GTK desktops. Their file dialogs ignore `buttonLabel`. */
 export class Zenity implements Dialogs {
   readonly #run: Run
 
@@ -29,10 +29,10 @@ export class Zenity implements Dialogs {
     return pathsIn(await this.#ask(args))[0]
   }
 
-  /** With its own two buttons the program could not tell "cancel" from a closed window, so all are extra ones. */
+  /** Uses only extra buttons, because the program reports its own "cancel" button like a closed window. */
   async message(options: MessageDialog): Promise<number | undefined> {
     const buttons = buttonsOf(options)
-    const labels = buttons.map((label) => label.replaceAll('_', '__')) // one alone marks the access key
+    const labels = buttons.map((label) => label.replaceAll('_', '__')) // A single underscore marks the access key.
     const pressed = await this.#ask([
       '--question',
       '--switch',
@@ -53,7 +53,7 @@ export class Zenity implements Dialogs {
   }
 }
 
-/** 1 means cancelled, or an extra button. */
+/** Code 1 means that the dialog was cancelled, or that an extra button was pressed. */
 function isFailure({ code }: ProgramResult): boolean {
   return code !== 0 && code !== 1
 }
@@ -71,7 +71,7 @@ function filterText({ name, extensions }: FileFilter): string {
   return `${name.replaceAll('|', ' ')} | ${extensions.map(pattern).join(' ')}`
 }
 
-/** Patterns tell capitals from small letters; people don't. */
+/** The program's patterns are case-sensitive, so each letter matches in both cases. */
 function pattern(extension: string): string {
   if (extension === '*') return '*'
   return `*.${extension.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`)}`

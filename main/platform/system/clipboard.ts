@@ -2,7 +2,7 @@ import { isInstalled, run } from '../programs'
 import type { Clipboard } from '../types'
 import { runPowerShell } from './powershell'
 
-/** Writes by way of a page of ours; false when none has the focus, which the browser demands. */
+/** Writes through one of our pages. Returns false when none has the focus, which the browser requires. */
 export type WriteInPage = (text: string) => Promise<boolean>
 
 export function createClipboard(writeInPage?: WriteInPage): Clipboard {

@@ -4,20 +4,20 @@ import { runPowerShell } from './powershell'
 
 const encode = (text: string) => Buffer.from(text).toString('base64')
 const answering = (answer: Partial<ProgramResult>) => {
-  const asked = { script: '', input: '' }
+  const call = { script: '', input: '' }
   const run = async (_program: string, args: string[], options: { input?: string } = {}) => {
-    asked.script = Buffer.from(args.at(-1) ?? '', 'base64').toString('utf16le')
-    asked.input = options.input ?? ''
+    call.script = Buffer.from(args.at(-1) ?? '', 'base64').toString('utf16le')
+    call.input = options.input ?? ''
     return { code: 0, output: '', errors: '', ...answer }
   }
-  return { asked, run }
+  return { call, run }
 }
 
 it('keeps the text out of the script and out of the reach of code pages', async () => {
-  const { asked, run } = answering({ output: encode('["漢字"]') })
+  const { call, run } = answering({ output: encode('["漢字"]') })
   expect(await runPowerShell('Set-Clipboard -Value $text', '"; $(x) ü', run)).toEqual(['漢字'])
-  expect(asked.script).toContain('Set-Clipboard -Value $text')
-  expect(asked.input).toBe(encode('"; $(x) ü'))
+  expect(call.script).toContain('Set-Clipboard -Value $text')
+  expect(call.input).toBe(encode('"; $(x) ü'))
 })
 
 it('tells what went wrong', async () => {

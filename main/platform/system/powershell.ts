@@ -4,8 +4,8 @@ import { type Run, run } from '../programs'
 export type RunPowerShell = (script: string, text: string) => Promise<string[]>
 
 /**
- * Runs a fixed script, which finds `text` in $text, and returns the strings that it puts out. Texts travel as base64:
- * nothing in them is ever run, and the console's code page can't spoil them.
+ * Runs a fixed script with `text` in its variable $text, and returns the strings that it outputs. Texts are passed as
+ * base64, so that nothing in them is run, and the console's code page doesn't change them.
  */
 export async function runPowerShell(script: string, text: string, runProgram: Run = run): Promise<string[]> {
   const args = ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', encode(wrap(script))]

@@ -1,11 +1,11 @@
-// The proxy settings of the different systems, read into one form, and the choice that they make for an address.
+// Reads the proxy settings of the different systems into one form, and chooses the proxy for an address.
 import { BlockList, isIP } from 'node:net'
 
 /** Proxies are written as "PROXY host:port" or "SOCKS host:port". */
 export interface ProxySettings {
   http?: string
   https?: string
-  /** For what has no proxy of its own. */
+  /** For schemes without a proxy of their own. */
   others?: string
   /** Hosts with wildcards, networks such as "10.0.0.0/8", or "<local>" for names without a dot. */
   exceptions: string[]
@@ -60,7 +60,7 @@ export function fromEnvironment(environment: NodeJS.ProcessEnv): ProxySettings |
   return { http, https, others, exceptions: withSubdomains }
 }
 
-/** The scheme may be missing. Names and passwords in the address have no place in the answer. */
+/** The scheme may be missing. A user name and password in the address are left out. */
 function fromAddress(address = ''): string | undefined {
   const full = address.includes('://') ? address : `http://${address}`
   if (!URL.canParse(full)) return undefined

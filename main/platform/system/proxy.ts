@@ -10,19 +10,19 @@ import {
 
 const TIMEOUT_MS = 5000
 
-/** "DIRECT", "PROXY host:port" or "SOCKS host:port". We can't run a proxy script: it counts as no proxy. */
+/** Returns "DIRECT", "PROXY host:port" or "SOCKS host:port". A proxy script can't be run and counts as no proxy. */
 export async function resolveProxy(url: string): Promise<string> {
   return proxyFor(url, fromEnvironment(process.env) ?? (await recentSettings()))
 }
 
-/** A sync sends hundreds of requests in a second, and each question to the system starts a program. */
-const KEPT_MS = 1000
+/** A sync sends hundreds of requests in a second, and reading the settings starts a program. */
+const CACHE_MS = 1000
 
-let recent: { settings: Promise<ProxySettings>; askedAt: number } | undefined
+let recent: { settings: Promise<ProxySettings>; readAt: number } | undefined
 
 function recentSettings(): Promise<ProxySettings> {
   const now = performance.now()
-  if (!recent || now - recent.askedAt > KEPT_MS) recent = { settings: systemSettings(), askedAt: now }
+  if (!recent || now - recent.readAt > CACHE_MS) recent = { settings: systemSettings(), readAt: now }
   return recent.settings
 }
 

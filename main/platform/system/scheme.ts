@@ -8,7 +8,7 @@ const XDG_MIME_TIMEOUT_MS = 10_000
 
 /**
  * Makes the system open `scheme://` links with this command, the link being its last argument. False on macOS, where
- * only an application bundle can have links of its own. Nothing is written when all is as it should be.
+ * only an application bundle can have links of its own. Writes nothing when the registration is up to date.
  */
 export async function registerScheme(scheme: string, command: string[], icon = scheme): Promise<boolean> {
   switch (process.platform) {
@@ -42,7 +42,7 @@ function xdgMime(...args: string[]): Promise<ProgramResult> {
   return run('xdg-mime', args, { timeoutMs: XDG_MIME_TIMEOUT_MS })
 }
 
-/** Besides links, the entry gives our windows their name and icon: they carry the same class. */
+/** The entry also gives our windows their name and icon, because they have the same class. */
 export function desktopEntry(scheme: string, command: string[], icon: string): string {
   return `[Desktop Entry]
 Type=Application

@@ -18,7 +18,7 @@ async function open(target: string): Promise<void> {
   await launch(process.platform === 'darwin' ? 'open' : 'xdg-open', target)
 }
 
-/** Some openers end at once, others live as long as what they have opened. So only an early failure can be told. */
+/** Throws only for an early failure, because some openers run as long as the program that they have started. */
 function launch(program: string, target: string): Promise<void> {
   const child = spawn(program, [target], { detached: true, stdio: 'ignore' })
   child.unref()

@@ -6,7 +6,7 @@ export async function isSystemDark(): Promise<boolean> {
   try {
     return dark.test((await run(program, args)).output)
   } catch {
-    return false // no such program, no such setting
+    return false // The program or the setting doesn't exist.
   }
 }
 

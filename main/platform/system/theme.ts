@@ -3,7 +3,7 @@ import type { Session } from '../chromium/session'
 import type { Theme, ThemeSource } from '../types'
 import { isSystemDark } from './system-colours'
 
-/** Which colours the system uses, only a page knows; so the pages are told the source, and tell what they see. */
+/** Applies the theme to the pages, and reads from them whether the system is dark, since only a page can tell. */
 export class PageTheme implements Theme {
   readonly #events = new Emitter<{ change: boolean }>()
   readonly #pages = new Set<Session>()
@@ -11,7 +11,7 @@ export class PageTheme implements Theme {
   #isSeenDark = false
   #wasDark: boolean
 
-  /** A browser that was started dark takes the system for dark too. */
+  /** A browser that was started dark assumes that the system is dark too. */
   constructor(private readonly startedAs: ThemeSource) {
     this.#source = startedAs
     this.#wasDark = this.isDark
@@ -24,7 +24,7 @@ export class PageTheme implements Theme {
   set source(source: ThemeSource) {
     if (!['light', 'dark', 'system'].includes(source)) throw new TypeError(`Unknown theme "${source}"`)
     this.#source = source
-    for (const page of this.#pages) this.#apply(page).catch(() => {}) // a page that is just closing
+    for (const page of this.#pages) this.#apply(page).catch(() => {}) // The page is closing.
     this.#noteChange()
   }
 
@@ -56,7 +56,7 @@ export class PageTheme implements Theme {
     return (await isSystemDark()) ? 'dark' : 'light'
   }
 
-  /** Until the page goes away or is loaded again. */
+  /** Reads each change of the page's colours until the page is closed or reloaded. */
   async #follow(page: Session) {
     try {
       for (let isDark: boolean | undefined; ; ) {
@@ -65,7 +65,7 @@ export class PageTheme implements Theme {
         this.#noteChange()
       }
     } catch {
-      // Its next document is followed in turn.
+      // After a reload, the event of the new document calls this function again.
     }
   }
 
@@ -76,7 +76,7 @@ export class PageTheme implements Theme {
   }
 }
 
-/** Runs in the page: whether it is dark, as soon as that differs from what is known. */
+/** Runs in the page. Resolves with whether it is dark, as soon as that differs from `known`. */
 function nextColours(known: boolean | undefined): Promise<boolean> {
   const query = matchMedia('(prefers-color-scheme: dark)')
   return new Promise((resolve) => {

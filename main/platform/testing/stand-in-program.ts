@@ -2,7 +2,9 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 
-/** First on the search path until disposed: keeps what it is given, and returns what it is told to. */
+/**
+ * A fake program, first on the search path until it is disposed. Records its arguments and input, and prints `output`.
+ */
 export class StandInProgram {
   readonly #folder = mkdtempSync(join(tmpdir(), 'sivu-program-'))
   readonly #path = process.env.PATH

@@ -8,7 +8,7 @@ import { vi } from 'vitest'
 import { startPlatform } from '../start'
 import type { AppWindow, Platform, PlatformOptions } from '../types'
 
-/** The real thing in a headless browser, with pages of the test's own. */
+/** Runs the real platform in a headless browser, with the test's own pages. */
 export class TestDesktop {
   readonly folder = mkdtempSync(join(tmpdir(), 'sivu-desktop-'))
   platform!: Platform
@@ -37,7 +37,7 @@ export class TestDesktop {
     delete process.env.SIVU_DEBUG_PORT
   }
 
-  /** From now on Playwright is the user. It reads along what goes over sockets, which takes long for large messages. */
+  /** Connects Playwright, which acts as the user. It also reads all socket messages, which is slow for large ones. */
   async connectUser() {
     const port = await vi.waitFor(() => this.#readPort(), 20_000)
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, {
@@ -46,14 +46,14 @@ export class TestDesktop {
     })
   }
 
-  /** The browser makes the file before it writes into it. */
+  /** Throws while the file is missing or empty, because the browser creates it before it writes the port. */
   #readPort(): string {
     const [port] = readFileSync(join(this.#profileFolder, 'DevToolsActivePort'), 'utf8').split('\n')
-    if (!port) throw new Error('The browser has not told its port yet')
+    if (!port) throw new Error('The browser has not written its port yet')
     return port
   }
 
-  /** A window with its page, loaded. */
+  /** Opens a window and waits until its page has loaded. */
   async open(page: string): Promise<{ window: AppWindow; page: Page }> {
     const earlier = this.pages()
     const window = await this.platform.windows.open({
@@ -65,7 +65,7 @@ export class TestDesktop {
     return { window, page: await this.pageSince(earlier) }
   }
 
-  /** The page that was opened since then. Playwright learns of it with a delay. */
+  /** Waits for a page that isn't among the earlier ones. Playwright finds it with a delay. */
   pageSince(earlier: Page[]): Promise<Page> {
     return vi.waitFor(() => {
       const page = this.pages().find((page) => !earlier.includes(page))

@@ -1,4 +1,4 @@
-// What the desktop reads and calls over D-Bus. The names of the members are those of the two protocols.
+// The objects that the desktop reads and calls over D-Bus. Two protocols define the names of their members.
 import { parse } from 'node:path'
 import { interface as dbusInterface, Variant } from '@jellybrick/dbus-next'
 import type { TrayMenuItem, TrayOptions } from '../types'
@@ -79,7 +79,7 @@ export class TrayMenu extends DBusObject {
     return [REVISION, [parentId, this.#propertiesOf(parentId), children]]
   }
 
-  /** No ids stand for all. */
+  /** An empty list of ids means all items. */
   GetGroupProperties(ids: number[]) {
     return (ids.length ? ids : this.#ids).map((id) => [id, this.#propertiesOf(id)])
   }
@@ -94,7 +94,7 @@ export class TrayMenu extends DBusObject {
     return events.map(([id]) => id).filter((id) => id < ROOT_ID || id > this.items.length)
   }
 
-  /** Returns whether the menu must be read again. */
+  /** Returns false, because the menu never has to be read again. */
   AboutToShow() {
     return false
   }

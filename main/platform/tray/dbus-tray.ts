@@ -1,5 +1,5 @@
-// An icon after the StatusNotifierItem protocol: we export it on a connection of its own and name it to the desktop's
-// watcher, which removes it when that connection closes, also when the host is killed.
+// Shows a tray icon with the StatusNotifierItem protocol. The icon is exported on a connection of its own and
+// registered with the desktop's watcher, which removes it when that connection closes, even if the host is killed.
 import type { EventEmitter } from 'node:events'
 import { Message, type MessageBus, sessionBus } from '@jellybrick/dbus-next'
 import { promiseWithTimeout } from '../../../base/timeout'
@@ -10,7 +10,7 @@ const WATCHER = 'org.kde.StatusNotifierWatcher'
 const BUS = 'org.freedesktop.DBus'
 const REPLY_TIMEOUT_MS = 5000
 
-/** False also when the bus cannot be reached. */
+/** Returns false when the desktop has no tray, or when the bus can't be reached. */
 export function hasTray(busAddress: string): Promise<boolean> {
   return new Promise((resolve) => {
     const bus = connect(busAddress, () => resolve(false))

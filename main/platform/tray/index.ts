@@ -4,7 +4,7 @@ import type { TrayHost } from '../types'
 export function createTrayHost(): TrayHost {
   const address = process.platform === 'linux' && process.env.DBUS_SESSION_BUS_ADDRESS
   if (!address) return { isAvailable: async () => false, create: () => undefined }
-  const load = () => import('./dbus-tray') // Not while the window starts.
+  const load = () => import('./dbus-tray') // Loaded late, so as not to slow down the start of the window.
   return {
     isAvailable: async () => (await load()).hasTray(address),
     create(options) {

@@ -5,12 +5,12 @@ import { readStream } from '../chromium/stream'
 type Paused = Protocol.Fetch.RequestPausedEvent
 type Headers = Protocol.Fetch.HeaderEntry[]
 
-const LONGEST_DOCUMENT_BYTES = 50_000_000 // more would not pass the browser's pipe in one message
-const ABOUT_THE_BODY = ['content-encoding', 'content-length', 'transfer-encoding'] // it goes on decoded
+const LONGEST_DOCUMENT_BYTES = 50_000_000 // More doesn't fit into one message to the browser.
+const ABOUT_THE_BODY = ['content-encoding', 'content-length', 'transfer-encoding'] // The body is passed on decoded.
 
 /**
- * Lets a frame show sites that forbid to be framed. Only the ban is taken from their answers, and only for this frame:
- * what a site forbids to the frames inside it stays forbidden.
+ * Lets a frame show sites that forbid framing. Only that ban is removed from their responses, and only for this frame.
+ * What a site forbids to the frames inside it stays forbidden.
  */
 export async function allowFraming(site: Session, frameId: string): Promise<void> {
   site.on('Fetch.requestPaused', (paused) => {
@@ -24,7 +24,7 @@ export async function allowFraming(site: Session, frameId: string): Promise<void
   await site.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] })
 }
 
-/** Undefined when there is no ban. */
+/** Returns undefined when there is no ban. */
 function headersWithoutBan({ responseStatusCode: code, responseHeaders = [] }: Paused): Headers | undefined {
   const isRedirect = code !== undefined && code >= 300 && code < 400
   if (code === undefined || isRedirect) return undefined
@@ -41,7 +41,9 @@ function withoutBan(header: Protocol.Fetch.HeaderEntry): Headers {
   return value === header.value ? [header] : [{ name: header.name, value }]
 }
 
-/** The headers of a paused answer can only be changed along with its body: changed alone, they don't count for framing. */
+/**
+ * Sends the headers together with the body, because the browser's framing check ignores headers that are changed alone.
+ */
 async function answerWith(headers: Headers, site: Session, paused: Paused): Promise<void> {
   const { requestId, responseStatusCode = 200 } = paused
   const { stream } = await site.send('Fetch.takeResponseBodyAsStream', { requestId })

@@ -1,17 +1,17 @@
 interface Visit {
-  /** The browser's name for a place in its history. A document that replaces another one takes over its place. */
+  /** The key of the browser's history entry. A document that replaces another one takes over its entry. */
   key: string | undefined
   url: string
 }
 
 /**
- * Where a web view has been. The browser's own history is one for the whole window: going back in it might change the
- * application's page, or another view.
+ * The history of a web view. The browser's own history covers the whole window, so going back in it could change the
+ * application's page or another view.
  */
 export class Visits {
   readonly #visits: Visit[]
   #position: number
-  /** Where the next arrival belongs, when we have asked for it and not the site. */
+  /** The place of the next visit in the history, if the user has requested it and not the site. */
   #awaited: 'new place' | number | undefined
 
   constructor(earlierUrls: string[]) {
@@ -19,7 +19,7 @@ export class Visits {
     this.#position = earlierUrls.length - 1
   }
 
-  /** Up to the current one. */
+  /** The addresses up to the current one. */
   get urls(): string[] {
     return this.#visits.slice(0, this.#position + 1).map(({ url }) => url)
   }
@@ -32,12 +32,12 @@ export class Visits {
     return this.#position < this.#visits.length - 1
   }
 
-  /** To be called before an address is opened that the user has entered. */
+  /** Call this before opening an address that the user has entered. */
   startNewPlace() {
     this.#awaited = 'new place'
   }
 
-  /** The address to open for a step back (-1) or forward (1), or once more (0), if there is one. */
+  /** Returns the address to open for a step back (-1) or forward (1), or for a reload (0), if there is one. */
   step(direction: -1 | 0 | 1): string | undefined {
     const position = this.#position + direction
     const visit = this.#visits[position]

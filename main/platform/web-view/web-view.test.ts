@@ -92,7 +92,7 @@ beforeAll(async () => {
   otherSite = `http://localhost:${port}`
 
   const pages = mkdtempSync(join(folder, 'pages-'))
-  cpSync('ui/public', pages, { recursive: true }) // the permissions there are on trial too
+  cpSync('ui/public', pages, { recursive: true }) // Tests the permissions of the manifest too.
   writeFileSync(
     join(pages, 'index.html'),
     '<!doctype html><body style="margin: 0"><iframe id="view"></iframe>',
@@ -154,7 +154,7 @@ it('opens no windows, but tells which the user wanted', async () => {
   await until(() => expect(events).toEqual(Array(2).fill(`newWindow ${site}/link`)))
   await click(20, 80)
   await until(() => expect(events.at(-1)).toBe(`newWindow ${site}/opened`))
-  expect(await view.run('document.body.dataset.opened')).toBe('null') // the site lives on
+  expect(await view.run('document.body.dataset.opened')).toBe('null') // The site's script has gone on.
 })
 
 it('goes back and forward among its own visits', async () => {
@@ -223,10 +223,10 @@ it('ends with the page that holds its frame', async () => {
   await until(() => expect(events).toContain('closed'))
 })
 
-/** Does something, then gives the events up to the end of the loading that comes of it. */
-async function after(deed: () => Promise<unknown>): Promise<string[]> {
+/** Runs the action, and returns the events until the loading that it causes has ended. */
+async function after(action: () => Promise<unknown>): Promise<string[]> {
   events = []
-  await deed()
+  await action()
   await until(() => expect(events).toContain('stoppedLoading'))
   return events
 }

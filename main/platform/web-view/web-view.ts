@@ -4,7 +4,7 @@ import type { Connection } from '../chromium/connection'
 import type { Session } from '../chromium/session'
 import type { WebView, WebViewEvents } from '../types'
 import { allowFraming } from './framing'
-import { silenceWorkers } from './site-workers'
+import { disableWorkerFetch } from './site-workers'
 import { Visits } from './visits'
 
 // Without "allow-popups", window.open returns null as under a popup blocker, and the browser tells us the address.
@@ -13,12 +13,12 @@ const PERMISSIONS = 'allow-scripts allow-same-origin allow-forms allow-modals al
 
 const OPEN_TIMEOUT_MS = 30_000
 const SCRIPT_TIMEOUT_MS = 10_000
-const HUNG_AFTER_MS = 1000 // Only a site that is being left is asked, so a wrong verdict costs nothing.
-const VISIT_KEY_TIMEOUT_MS = 3000 // Until then "back" can't be offered as the way out of a hung site.
+const HUNG_AFTER_MS = 1000 // Applies only to a site that is being left, so a mistake does no harm.
+const VISIT_KEY_TIMEOUT_MS = 3000 // The history, and with it the "back" button, waits for the key.
 
-/** Outside pages in frames of one window. They run in processes of their own, out of the application's reach. */
+/** Shows outside pages in frames of one window. They run in processes of their own, isolated from the application. */
 export class WebViews {
-  /** Frames that are about to get a session of their own. */
+  /** Called with the new session of a frame, by the frame's id. */
   readonly #movingOut = new Map<string, (site: Session) => void>()
   #isWatching: Promise<unknown> | undefined
 
@@ -32,7 +32,7 @@ export class WebViews {
     await this.#isWatching
     const frame = await FrameElement.find(this.page, frameElementId)
     try {
-      // The browser says nothing more about a frame that is removed meanwhile.
+      // If the frame is removed meanwhile, the browser sends no further events about it.
       const site = await promiseWithTimeout(
         this.#prepare(frame),
         OPEN_TIMEOUT_MS,
@@ -61,7 +61,7 @@ export class WebViews {
       site.post('Runtime.runIfWaitingForDebugger')
     })
     return Promise.all([
-      silenceWorkers(this.connection),
+      disableWorkerFetch(this.connection),
       this.page.send('Target.setAutoAttach', {
         autoAttach: true,
         waitForDebuggerOnStart: true,
@@ -71,7 +71,10 @@ export class WebViews {
     ])
   }
 
-  /** A document without any rights leaves the page's process. So the first site already finds everything in place. */
+  /**
+   * A document without any rights gets a process and session of its own, which are then ready before the first site
+   * loads.
+   */
   async #moveOut(frame: FrameElement): Promise<Session> {
     const site = new Promise<Session>((resolve) => {
       this.#movingOut.set(frame.id, (site) => {
@@ -84,7 +87,7 @@ export class WebViews {
   }
 }
 
-/** The frame as the application's page sees it. */
+/** The frame's element in the application's page. */
 class FrameElement {
   static async find(page: Session, elementId: string): Promise<FrameElement> {
     const { result } = await page.send('Runtime.evaluate', {
@@ -106,12 +109,12 @@ class FrameElement {
     return this.#call('function (properties) { Object.assign(this, properties) }', properties)
   }
 
-  /** Asked for by our page, a site gets its cookies; and replacing leaves no trace in the window's history. */
+  /** Navigates from our page, so that the site gets its cookies, and adds nothing to the window's history. */
   show(url: string) {
     return this.#call('function (url) { this.contentWindow.location.replace(url) }', url)
   }
 
-  /** The page can't collect the element for as long as we refer to it. */
+  /** The page can't free the element's memory before this is called. */
   release() {
     this.page.post('Runtime.releaseObject', { objectId: this.objectId })
   }
@@ -127,12 +130,12 @@ class FrameElement {
 }
 
 class FramedSite extends Emitter<WebViewEvents> implements WebView {
-  /** Visits are noted one after the other. */
+  /** Resolves when all visits up to now are in the history. */
   #isNoted: Promise<void> = Promise.resolve()
-  /** The address that is being loaded and has brought no document yet. */
+  /** The address that is being loaded, until its document arrives. */
   #pendingUrl: string | undefined
   #hasDocument = false
-  /** The browser shows a page of its own in the place of the document. */
+  /** True while the browser shows its error page. */
   #hasFailed = false
 
   constructor(
@@ -141,7 +144,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     private readonly visits: Visits,
   ) {
     super()
-    const isOurs = (frameId: string) => frameId === frame.id // the session also tells of frames inside the site
+    const isOurs = (frameId: string) => frameId === frame.id // The session also reports frames inside the site.
     site.on('Page.frameStartedLoading', ({ frameId }) => {
       if (isOurs(frameId)) this.emit('startedLoading', undefined)
     })
@@ -165,7 +168,8 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
       if (userGesture) this.emit('newWindow', url)
     })
     site.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
-      const isNewWindow = disposition === 'newTab' || disposition === 'newWindow' // a click with the middle button, say
+      // For instance after a click with the middle button.
+      const isNewWindow = disposition === 'newTab' || disposition === 'newWindow'
       if (isNewWindow) this.emit('newWindow', url)
     })
     site.on('Target.detachedFromTarget', () => {
@@ -190,9 +194,9 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   }
 
   async reload() {
-    // The browser holds scripts back while an address is pending.
+    // The browser runs no scripts in the site while an address is pending.
     if (this.#pendingUrl) return this.frame.show(this.#pendingUrl)
-    if (this.#hasFailed) return this.#step(0) // The browser's page would only reload itself.
+    if (this.#hasFailed) return this.#step(0) // The error page would only reload itself.
     await this.#interruptIfHung()
     await this.run('location.reload()')
   }
@@ -215,7 +219,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     return this.site.evaluate<T>(source, { contextId: executionContextId })
   }
 
-  /** A site in an endless loop follows no navigation, not even to another site. */
+  /** Stops the scripts of a site in an endless loop, because they would block any navigation. */
   async #interruptIfHung() {
     await this.run('0', HUNG_AFTER_MS).catch(() => this.site.post('Runtime.terminateExecution'))
   }

@@ -7,18 +7,18 @@ import type { WebViews } from '../web-view/web-view'
 import { watchHeartbeat } from './heartbeat'
 import { watchErrors } from './page-errors'
 
-const RESIZE_SETTLED_MS = 200 // the window must not fight back while the user still drags its edge
+const RESIZE_SETTLED_MS = 200 // The size isn't corrected while the user drags the window's edge.
 
 /** The browser gives the name of an error, not its number. */
 const errorCodes: Record<string, number> = {
-  ERR_BLOCKED_BY_CLIENT: -20, // how it calls a page that doesn't exist
+  ERR_BLOCKED_BY_CLIENT: -20, // The page doesn't exist.
   ERR_CONNECTION_REFUSED: -102,
 }
 const OTHER_ERROR_CODE = -2
 
 export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindow {
   #isClosed = false
-  /** Set while the browser shows a page of its own, with the reason. */
+  /** The address that could not be loaded, while the browser shows its error page. */
   #unreachableUrl: string | undefined
   #resizeTimer: NodeJS.Timeout | undefined
 
@@ -92,13 +92,13 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     return this.webViews.open(frameElementId, earlierUrls)
   }
 
-  /** False when the page may not, since the user works elsewhere. */
+  /** Returns false when the page doesn't have the focus, because the browser then doesn't allow it. */
   async writeClipboard(text: string): Promise<boolean> {
     const write = `document.hasFocus() && navigator.clipboard.writeText(${JSON.stringify(text)}).then(() => true)`
     return this.page.evaluate<boolean>(write, { userGesture: true }).catch(() => false)
   }
 
-  /** Called by the window's maker, before there is a page. */
+  /** Must be called before the page loads. */
   async prepare() {
     await Promise.all([
       this.page.send('Page.enable'),
@@ -146,7 +146,7 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   #keepMinimumSizeSoon() {
     clearTimeout(this.#resizeTimer)
     this.#resizeTimer = setTimeout(() => {
-      this.#keepMinimumSize().catch(() => {}) // closed meanwhile
+      this.#keepMinimumSize().catch(() => {}) // The window was closed meanwhile.
     }, RESIZE_SETTLED_MS)
   }
 

@@ -3,28 +3,28 @@ import type { Dispose } from '../types'
 
 const INTERVAL_MS = 15_000
 
-/** The browser has no event for a page that hangs, so the page is asked now and then whether it still answers. */
-export function watchHeartbeat(page: Session, stopped: () => void): Dispose {
-  let state: 'beating' | 'asked' | 'stopped' = 'beating'
+/** The browser has no event for a page that hangs, so a script is run in the page from time to time. */
+export function watchHeartbeat(page: Session, onStopped: () => void): Dispose {
+  let state: 'beating' | 'waiting' | 'stopped' = 'beating'
   const timer = setInterval(() => {
     if (state === 'stopped') return
-    if (state === 'asked') {
+    if (state === 'waiting') {
       state = 'stopped'
-      return stopped()
+      return onStopped()
     }
-    state = 'asked'
+    state = 'waiting'
     page.evaluate('0').then(
       () => {
         state = 'beating'
       },
-      () => {}, // the page is just loading anew
+      () => {}, // The page is reloading.
     )
   }, INTERVAL_MS)
   page.on('Page.loadEventFired', () => {
     state = 'beating'
   })
   page.on('Target.targetCrashed', () => {
-    state = 'stopped' // that is told elsewhere
+    state = 'stopped' // The event of a crash is reported elsewhere.
   })
   return () => clearInterval(timer)
 }

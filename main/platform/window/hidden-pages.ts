@@ -9,7 +9,7 @@ import type { Session } from '../chromium/session'
 import { readStream } from '../chromium/stream'
 import type { HiddenPage, HiddenPageOptions, HiddenPages } from '../types'
 
-const IDLE_MS = 30_000 // a start takes half a second, and captures often come in groups
+const IDLE_MS = 30_000 // Starting the browser takes half a second, and captures often come in groups.
 const LOAD_TIMEOUT_MS = 30_000
 
 interface RunningBrowser {
@@ -17,7 +17,7 @@ interface RunningBrowser {
   isCleanedUp: Promise<void>
 }
 
-/** Pages in a headless browser of their own, which starts when it is needed and ends when nobody uses it any more. */
+/** Opens pages in a separate headless browser, which starts when it is needed and ends when it is idle. */
 export class HeadlessPages implements HiddenPages {
   readonly #idleMs: number
   #running: RunningBrowser | undefined
@@ -45,7 +45,7 @@ export class HeadlessPages implements HiddenPages {
   async close(): Promise<void> {
     clearTimeout(this.#idleTimer)
     const running = this.#running
-    this.#running = undefined // whoever comes now gets a new one
+    this.#running = undefined // A call of `open` meanwhile starts a new browser.
     await running?.browser.close()
     await running?.isCleanedUp
   }
@@ -70,7 +70,7 @@ export class HeadlessPages implements HiddenPages {
   }
 }
 
-/** Each page has cookies and storage of its own, gone with it. */
+/** A page with cookies and storage of its own, which are deleted when it closes. */
 class HeadlessPage implements HiddenPage {
   readonly #context: Promise<string>
   readonly #session: Promise<Session>
@@ -85,7 +85,7 @@ class HeadlessPage implements HiddenPage {
       .send('Target.createBrowserContext', { disposeOnDetach: true, proxyServer: options.proxyServer })
       .then(({ browserContextId }) => browserContextId)
     this.#session = this.#context.then((context) => createPage(connection, context, options))
-    this.#session.catch(() => {}) // whoever uses the page hears of it
+    this.#session.catch(() => {}) // The methods of the page throw the error.
   }
 
   async load(url: string, timeout = defaultLoadTimeout(url)) {
@@ -106,7 +106,7 @@ class HeadlessPage implements HiddenPage {
     return (await (await this.#session).send('Page.captureSnapshot', {})).data
   }
 
-  /** In pieces, since a long document with pictures may be more than the pipe takes in one message. */
+  /** Reads a stream, because a long document with pictures can be too large for one message. */
   async pdf(): Promise<Uint8Array> {
     const session = await this.#session
     const { stream = '' } = await session.send('Page.printToPDF', {

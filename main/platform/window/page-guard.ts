@@ -1,29 +1,29 @@
 import type { Session } from '../chromium/session'
 
 /**
- * Keeps a page of the application in its window: it can't be led to an outside address, however that is tried. The
- * page's own guard sends what would open a new window along the way of a plain link, and here that way ends.
+ * Prevents a page of the application from going to an outside address. The guard script in the page turns attempts to
+ * open a new window into plain navigations, which are refused here.
  */
 export async function refuseLeaving(page: Session, origin: string, refused: (address: string) => void) {
   const { frameTree } = await page.send('Page.getFrameTree')
   page.on('Fetch.requestPaused', ({ requestId, frameId, request: { url } }) => {
     const isLeaving = frameId === frameTree.frame.id && new URL(url).origin !== origin
     if (!isLeaving) return page.post('Fetch.continueRequest', { requestId })
-    page.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) // the page doesn't notice
+    page.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' }) // The page stays as it is.
     refused(url)
   })
-  page.on('Page.windowOpen', ({ url }) => refused(url)) // by a form, say; the window is closed elsewhere
+  page.on('Page.windowOpen', ({ url }) => refused(url)) // For instance from a form. The window is closed elsewhere.
   await page.send('Fetch.enable', { patterns: [{ urlPattern: 'http*', resourceType: 'Document' }] })
 }
 
-/** Source text for the start of each document. */
+/** Source text that must run at the start of each document. */
 export const guardScript = `(${guard})()`
 
-/** Runs in the page, so it can use nothing from outside itself. */
+/** Runs in the page, so it can't use anything that is defined outside of it. */
 function guard() {
   const leave = (address: string) => window.top?.location.assign(address)
 
-  // Addresses of the web go on to the host, which refuses and reports them. The rest ends here: a link to a file that
+  // Web addresses go on to the host, which refuses and reports them. All others are refused here: a link to a file that
   // doesn't exist, for instance, would replace the application by an error page.
   const refuseOtherPages = (event: NavigateEvent) => {
     const { destination, navigationType, downloadRequest } = event
@@ -37,14 +37,14 @@ function guard() {
     const link = event.composedPath().find((element) => element instanceof HTMLAnchorElement)
     if (!link?.href || link.hasAttribute('download') || event.defaultPrevented || event.button === 2) return
     const isWanted = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
-    // In text that is being edited, the browser itself takes a plain click as one into the text.
+    // In editable text, a plain click on a link only places the caret.
     const isPlain = link.isContentEditable || ['', '_self', '_top', '_parent'].includes(link.target)
     if (!isWanted && isPlain) return
     event.preventDefault()
     leave(link.href)
   }
 
-  // The browser would show what is dropped where no drop is expected.
+  // If a file is dropped anywhere else, the browser would open it.
   const refuseDrop = (event: DragEvent) => {
     const { target } = event
     const isField =
@@ -54,7 +54,7 @@ function guard() {
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
   }
 
-  // Commands that open windows and pages of the browser itself, or load the page anew while somebody is typing.
+  // Refuses the browser's shortcuts that open its own windows and pages, or reload the page while the user is typing.
   const isMac = navigator.platform.startsWith('Mac')
   const refuseBrowserCommand = (event: KeyboardEvent) => {
     const isCommand = isMac ? event.metaKey : event.ctrlKey

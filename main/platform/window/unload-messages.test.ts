@@ -11,7 +11,7 @@ declare const __sivuUnloadMessage: (text: string) => void
 const RECORDS = 8000 // together 5 MB, and as many bytes
 
 const desktop = new TestDesktop()
-let heard: string[] = []
+let received: string[] = []
 let window: AppWindow
 let page: Page
 
@@ -29,7 +29,7 @@ beforeAll(async () => {
     {
       async onRequest(name, [content, bytes]) {
         const records = Array.isArray(content) ? `${content.length} records to ${content.at(-1).id}` : content
-        heard.push([name, records, bytes && `${(bytes as Uint8Array).length} bytes`].join(' '))
+        received.push([name, records, bytes && `${(bytes as Uint8Array).length} bytes`].join(' '))
       },
       onMessage() {},
     },
@@ -39,17 +39,17 @@ beforeAll(async () => {
 afterAll(() => desktop.dispose())
 
 beforeEach(async () => {
-  heard = []
+  received = []
   ;({ page, window } = await desktop.open('index.html'))
-  await expect.poll(() => heard).toEqual(['read  ']) // may arrive after the page has loaded
-  heard = []
+  await expect.poll(() => received).toEqual(['read  ']) // may arrive after the page has loaded
+  received = []
 })
 
 const unloadMessages = [`write ${RECORDS} records to ${RECORDS - 1} 5000000 bytes`, 'write the end ']
 
 test('what a page says while it closes has arrived when the window is gone, several megabytes too', async () => {
   await window.close()
-  expect(heard).toEqual(unloadMessages)
+  expect(received).toEqual(unloadMessages)
 })
 
 test('what is on its way while the page loads anew arrives once, in order, and before the new page reads', async () => {
@@ -58,8 +58,8 @@ test('what is on its way while the page loads anew arrives once, in order, and b
     hostChannel.invoke('write', 'a little')
     location.reload()
   })
-  await expect.poll(() => heard.at(-1)).toMatch(/^read/)
-  expect(heard).toEqual([
+  await expect.poll(() => received.at(-1)).toMatch(/^read/)
+  expect(received).toEqual([
     `write ${RECORDS} records to ${RECORDS - 1} `,
     'write a little ',
     ...unloadMessages,
@@ -75,7 +75,7 @@ test('a page that stays after all goes on as before', async () => {
     await new Promise((resolve) => setTimeout(resolve, 1500))
     await hostChannel.invoke('write', 'later')
   })
-  expect(heard).toEqual([unloadMessages[0], 'write at once ', 'write later '])
+  expect(received).toEqual([unloadMessages[0], 'write at once ', 'write later '])
   await window.close()
 })
 
@@ -83,5 +83,5 @@ test('frames have no unload messages', async () => {
   const say = (text: string) => __sivuUnloadMessage(text)
   await page.frame('own')?.evaluate(say, '1 text [{"kind":"request","id":9,"name":"write","args":["a lie"]}]')
   await page.evaluate(() => hostChannel.invoke('write', 'the truth'))
-  expect(heard).toEqual(['write the truth '])
+  expect(received).toEqual(['write the truth '])
 })

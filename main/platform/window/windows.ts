@@ -47,7 +47,7 @@ export class ApplicationWindows implements Windows {
     const channel = new PageChannel({
       request: (name, args) => this.options.onRequest(name, args, window),
       message: (name, payload) => this.options.onMessage(name, payload, window),
-      unloadMessagesReceived: () => session.evaluate('0').catch(() => {}), // the answer comes behind them
+      unloadMessagesReceived: () => session.evaluate('0').catch(() => {}), // The answer arrives after them.
     })
     const webViews = new WebViews(session, pages.connection)
     const window = new ApplicationWindow(id, session, channel, webViews, options)
@@ -63,25 +63,27 @@ export class ApplicationWindows implements Windows {
     return window
   }
 
-  /** What a page still says while it closes reaches the host; a page that hangs is not waited for. */
+  /** Waits until the pages have closed and sent their last messages, but not long, because a page may hang. */
   async close() {
     const areClosed = Promise.all([...this.#open].map((window) => window.close().catch(() => {})))
     await Promise.race([areClosed, wait(CLOSE_TIMEOUT_MS, undefined, { ref: false })])
   }
 
-  /** Whether the text could be written: only the page that has the focus may. */
+  /** Returns true when the text was written, which only the page with the focus can do. */
   async writeClipboard(text: string): Promise<boolean> {
     const written = await Promise.all([...this.#open].map((window) => window.writeClipboard(text)))
     return written.includes(true)
   }
 
-  /** Of a link that was opened by the browser's own menu, nobody knows in which window. */
+  /** For links that were opened with the browser's own menu. Their window is unknown, so the first one reports them. */
   #reportOutsideAddress(address: string) {
     const [window] = this.#open
     window?.emit('outsideAddress', address)
   }
 
-  /** Called after the window has begun to listen, so that it tells its own end first. */
+  /**
+   * Must be called after the window has added its listeners, so that it emits "closed" before "allClosed" is emitted.
+   */
   #keep(window: ApplicationWindow, page: Session) {
     this.#open.add(window)
     page.on('Target.detachedFromTarget', () => {
@@ -111,7 +113,7 @@ export class ApplicationWindows implements Windows {
     ])
   }
 
-  /** The browser runs it in the frames of the page too; only the top one gets the bridge. */
+  /** The browser also runs this script in the frames of the page, but only the top frame gets the bridge. */
   #firstScript(origin: string, facts: PageFacts): string {
     return `${guardScript};
 if (window === window.top && location.origin === ${JSON.stringify(origin)}) {
@@ -121,7 +123,7 @@ ${this.options.pageScript}
   }
 }
 
-/** The browser doesn't reliably hold back the first page of a window until it is prepared. */
+/** The browser doesn't always pause the first page of a window until the bridge is ready. */
 async function reloadUnlessPrepared(page: Session) {
   await page.evaluate(`if (location.protocol !== 'about:' && !globalThis.SIVU) location.reload()`)
 }
