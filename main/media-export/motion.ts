@@ -1,4 +1,4 @@
-// How cues enter and leave in exports. The timings differ a little from those of the player.
+// The animations of cues in exports. Their timings differ a little from those of the player.
 import { clamp } from 'es-toolkit'
 import type { SubtitleMotionStyle } from '../../base/subtitles/motion'
 import type { SubtitleAnimation } from '../../base/subtitles/types'

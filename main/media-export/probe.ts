@@ -1,4 +1,4 @@
-// What the exports want to know about a recording.
+// Reads the properties of a recording that exports need.
 import type { MediaStream } from '../../base/plugin/context'
 import { ffmpeg } from '../host'
 
@@ -12,7 +12,7 @@ export interface MediaProbeSummary {
 
 export interface Picture {
   streamIndex: number
-  /** As a player shows it: turned upright and with square pixels. Both are even, as H.264 wants them. */
+  /** The size in a player: turned upright and with square pixels. Both numbers are even, as H.264 requires. */
   width: number
   height: number
   framesPerSecond: number
@@ -34,7 +34,7 @@ const isCoverArt = (stream: MediaStream) => Boolean(stream.disposition?.attached
 
 function toPicture(stream: MediaStream): Picture {
   const pixelAspect = toFraction(stream.sample_aspect_ratio) || 1
-  // Like the player, this only ever enlarges.
+  // Like the player, this never makes a side shorter.
   const width = (stream.width ?? 0) * Math.max(1, pixelAspect)
   const height = (stream.height ?? 0) / Math.min(1, pixelAspect)
   const rotation = stream.side_data_list?.find((data) => data.rotation !== undefined)?.rotation ?? 0
@@ -49,7 +49,7 @@ function toPicture(stream: MediaStream): Picture {
 
 const toEven = (pixels: number) => Math.max(2, 2 * Math.round(pixels / 2))
 
-/** Of "30000/1001" or "4:3". 0 for "0/0" and the like, which stand for "unknown". */
+/** Reads fractions such as "30000/1001" or "4:3". Returns 0 for "0/0" and the like, which mean "unknown". */
 function toFraction(text = ''): number {
   const [above = 0, below = 1] = text.split(/[/:]/).map(Number)
   return above > 0 && below > 0 ? above / below : 0

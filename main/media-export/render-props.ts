@@ -2,7 +2,7 @@ import { buildMediaSubtitleRenderProps } from '../../base/subtitles/render-props
 import type { MediaSubtitleRenderProps } from '../../base/subtitles/types'
 import type { MediaExportPayload } from '../../bridge/media-export'
 
-/** Fills in what the page has left out. */
+/** Adds the fields that the page has left out. */
 export const prepareExportRenderProps = (payload: MediaExportPayload): MediaSubtitleRenderProps =>
   buildMediaSubtitleRenderProps({
     sourceFileName: '',

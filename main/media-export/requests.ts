@@ -4,7 +4,7 @@ import { cancelAllSubtitleExportTasks, cancelSubtitleExportTask } from './video/
 import { exportVideoWithSubtitles } from './video/export-video'
 
 export const mediaExportRequests: RequestGroup = (context) => {
-  // The quit waits for running requests.
+  // Otherwise quitting would wait for the running exports.
   context.window.on('closed', cancelAllSubtitleExportTasks)
   return {
     'file.exportSubtitleFile': (payload, options) =>

@@ -1,11 +1,11 @@
-// The recording whose subtitles are exported.
+// Finds the recording whose subtitles are exported.
 import { existsSync } from 'node:fs'
 import { basename, extname, isAbsolute } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { CodedError } from '../../base/errors/coded-error'
 import type { MediaExportPayload } from '../../bridge/media-export'
 
-/** Returns the path of the recording, or why nothing can be exported. */
+/** Returns the path of the recording, or the reason why nothing can be exported. */
 export function checkExportPayload(payload: MediaExportPayload): { path: string } | { error: CodedError } {
   if (!payload.src) return { error: new CodedError('videoPathMissing', {}) }
   const path = resolveLocalMediaPath(payload.src)
@@ -24,7 +24,7 @@ export function resolveLocalMediaPath(source: string): string | undefined {
   }
 }
 
-/** What the proposed names of exports begin with. */
+/** Returns the beginning of the file name that the dialog proposes. */
 export function resolveExportBaseName(mediaPath: string, sourceFileName = ''): string {
   const name = sourceFileName.trim()
   return withoutExtension(name) || name || withoutExtension(basename(mediaPath))

@@ -1,4 +1,4 @@
-// The text in pictures, read by an outside program.
+// Recognises the text in pictures. An outside program does the work.
 import type { RequestGroup } from '../host'
 import { recognizeImageText } from './recognize'
 

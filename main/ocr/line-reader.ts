@@ -1,9 +1,11 @@
-// A process that reads pictures of single lines, as they come.
+// A process that receives pictures of single lines and returns their texts.
 import { readFileSync } from 'node:fs'
 import ort from 'onnxruntime-node'
 import { Image, RecognitionService } from 'paddleocr'
 
-/** In a coarse scan the model takes most spaces for gaps between letters, but gives them more than this. */
+/**
+ * In coarse scans the model takes most spaces for gaps between letters, but still finds a space more likely than this.
+ */
 const MIN_SPACE_PROBABILITY = 0.1
 
 const [model, keys] = process.argv.slice(2) as [string, string]
@@ -17,7 +19,7 @@ session.run = async (...args: Parameters<typeof infer>) => {
 const reader = new RecognitionService(ort, session, {
   charactersDictionary: [...readFileSync(keys, 'utf8').trimEnd().split(/\r?\n/), ' '],
   channelOrder: 'bgr',
-  imageWidth: 48, // at least; lines are as wide as they are
+  imageWidth: 48, // The minimum. Longer lines keep their width.
 })
 
 process.on('message', async ({ width, height, channels, data }: Image) => {
@@ -26,7 +28,10 @@ process.on('message', async ({ width, height, channels, data }: Image) => {
   process.send?.(line && { ...line, text: line.text.trim().replace(/ +/g, ' ') })
 })
 
-/** For each step along the line, the model gives the probabilities of "no letter", of all characters, and of the space. */
+/**
+ * Makes likely spaces win over "no letter". For each step along the line, the model returns the probabilities of "no
+ * letter", all characters, and the space.
+ */
 function preferSpaces(probabilities: Float32Array, stepLength: number) {
   for (let none = 0; none < probabilities.length; none += stepLength) {
     const space = none + stepLength - 1

@@ -1,4 +1,4 @@
-// What the two programs print.
+// Reads the output of the two recognition programs.
 import type { OcrResult, OcrTextBox } from '../../bridge/records'
 
 type Point = OcrTextBox['boxes'][number]
@@ -25,7 +25,7 @@ export function parseVisionOcrOutput(output: string): OcrResult {
 
 const BOX = /TextBox\[(\d+)\]\(\+padding\)\[score\([^)]*\),((?:(?:, )?\[x: -?\d+, y: -?\d+\]){4})\]/g
 const POINT = /x: (-?\d+), y: (-?\d+)/g
-/** The text may hold brackets of its own. */
+/** The text can contain brackets too. */
 const TEXT = /textLine\[(\d+)\]\((.*)\)/g
 
 export function parseRapidOcrOutput(output: string): OcrResult {

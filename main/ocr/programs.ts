@@ -1,5 +1,5 @@
-// The outside programs that read pictures, one for macOS and one for all other systems. Neither comes with the
-// application: where the folder is without them, Node.js runs our own recogniser.
+// Runs the outside programs that recognise text, one for macOS and one for all other systems. Neither comes with the
+// application. When the program is missing, Node.js runs our own recogniser.
 import { join } from 'node:path'
 import type { OcrResult } from '../../bridge/records'
 import {

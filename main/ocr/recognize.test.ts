@@ -43,7 +43,7 @@ test('reads a tall picture, which several readers share, from top to bottom', as
 })
 
 test('finds every line of small print on a large page', async () => {
-  const canvas = createCanvas(2480, 3508) // A4 as a scanner sees it, with 300 points an inch
+  const canvas = createCanvas(2480, 3508) // An A4 page, scanned with 300 dots per inch.
   const context = canvas.getContext('2d')
   context.font = '33px serif'
   const lines = Array.from({ length: 62 }, (_, n) => `Line ${n + 100}`)

@@ -5,12 +5,12 @@ import type { OcrResult } from '../../bridge/records'
 import { appLogger, getAppPaths, systemContext } from '../host'
 import { readPicture } from './programs'
 
-/** Takes a data URL, or the path of a picture. Returns "" when recognition failed; the log then tells why. */
+/** Takes a data URL, or the path of a picture. Returns "" when recognition fails, and logs the reason. */
 export async function recognizeImageText(image: string): Promise<OcrResult | ''> {
   if (!image.startsWith('data:image')) return recognize(image)
   const path = temporaryPicture()
   const remove = () => rmSync(path, { force: true })
-  process.once('exit', remove) // who quits doesn't wait for the end of a recognition
+  process.once('exit', remove) // Quitting doesn't wait for a running recognition.
   try {
     const dimensions = await saveDataUrl(image, path)
     const result = await recognize(path)
@@ -37,7 +37,7 @@ async function recognize(path: string): Promise<OcrResult | ''> {
 
 let lastTime = 0
 
-/** Named by the time; of two pictures in the same millisecond, the second is a little ahead of its time. */
+/** The name is the time in milliseconds, increased if another picture has it already. */
 function temporaryPicture(): string {
   lastTime = Math.max(Date.now(), lastTime + 1)
   return join(getAppPaths().sivuData.path, `${lastTime}.png`)
@@ -51,7 +51,7 @@ async function saveDataUrl(url: string, path: string) {
 
 const PNG_HEADER = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 'latin1')
 
-/** Zero for anything but a PNG. */
+/** Returns zeros for anything but a PNG file. */
 function pngSize(bytes: Buffer) {
   const isPng = bytes.length >= 24 && bytes.subarray(0, PNG_HEADER.length).equals(PNG_HEADER)
   return isPng ? { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) } : { width: 0, height: 0 }

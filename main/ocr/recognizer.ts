@@ -1,7 +1,7 @@
 #!/usr/bin/env node
-// Reads the text in a picture and prints it line by line. A program of its own, so that neither its models nor its work
-// burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form. Its first line lets it be
-// started through the link that earlier versions of the set-up put in that program's place.
+// Reads the text in a picture and prints it line by line. It is a separate program, so that its models and its work
+// don't burden the host. It takes the arguments of RapidOcrOnnx and prints lines of the same form. Its first line lets
+// it be started through the link that earlier versions of the set-up created in place of that program.
 import { type ChildProcess, fork } from 'node:child_process'
 import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
@@ -15,19 +15,19 @@ import { DetectionService, Image } from 'paddleocr'
 import { type Box, distance, inReadingOrder, isVertical } from '../../base/reading-order'
 import { messageOf } from '../../base/values'
 
-process.env.DISABLE_SYSTEM_FONTS_LOAD = '1' // nothing is written here, and to read them takes longer than a line
+process.env.DISABLE_SYSTEM_FONTS_LOAD = '1' // No text is drawn here, and loading the fonts takes longer than reading a line.
 const { createCanvas, loadImage } = await import('@napi-rs/canvas')
 
-const MARGIN = 32 // pixels around the picture: text that touches its edge would not be found
-const LEAST_CONFIDENCE = 0.5 // below it, patterns and dirt are taken for letters
+const MARGIN = 32 // Pixels around the picture, because text at its edge would not be found.
+const LEAST_CONFIDENCE = 0.5 // Results below it are often patterns or dirt.
 const DETECTION_SIZE = 960 // pixels
-const MAX_DETECTION_SIZE = 2400 // pixels; the time grows with their square
-// Pixels that a line takes up in the picture which the detection model gets. The model misses whole lines of small print.
+const MAX_DETECTION_SIZE = 2400 // pixels; the time grows with the square
+// Heights of a line, in pixels of the picture that the detection model gets. It misses whole lines of small print.
 const SMALL_PRINT = 18
 const GOOD_LINE_HEIGHT = 28
 const LINE_HEIGHT = 48 // pixels
-const MAX_CORES = Math.min(Math.ceil(availableParallelism() / 2), 4) // the rest is for the window
-const HEIGHT_WORTH_A_READER = 500 // pixels; some eight lines
+const MAX_CORES = Math.min(Math.ceil(availableParallelism() / 2), 4) // The other cores are left for the window.
+const PIXELS_PER_READER = 500 // Of the picture's height: about eight lines.
 
 interface Line {
   text: string
@@ -55,7 +55,7 @@ try {
 
 async function recognize() {
   const picture = await readPicture(options.image)
-  const readers = startReaders(picture) // they load their model while lines are being looked for
+  const readers = startReaders(picture) // They load their model while `findLines` is running.
   const boxes = inReadingOrder(await findLines(picture))
   const lines = await readLines(
     boxes.map((box) => cutLine(picture, box)),
@@ -77,7 +77,7 @@ async function readPicture(path: string) {
   return canvas
 }
 
-/** Looks at a small copy of the picture first, and at a larger one only where that shows small print. */
+/** Searches a small copy of the picture first, and a larger one only if the lines are small. */
 async function findLines(picture: Canvas) {
   const model = await ort.InferenceSession.create(join(options.models, options.det), {
     intraOpNumThreads: MAX_CORES,
@@ -111,12 +111,12 @@ function pixelsOf(canvas: Canvas) {
   return new Image(width, height, 4, new Uint8Array(data.buffer))
 }
 
-/** The lines may be vertical. */
+/** Returns the shorter side of the box, because lines can be vertical. */
 function heightOf([topLeft, topRight, , bottomLeft]: Box) {
   return Math.min(distance(topLeft, topRight), distance(topLeft, bottomLeft))
 }
 
-/** Upright, and as high as the model wants it. */
+/** Cuts out a line, turned upright and scaled to the height that the model needs. */
 function cutLine(picture: Canvas, box: Box) {
   const [start, end, , below] = isVertical(box) ? ([...box.slice(1), box[0]] as Box) : box
   const scale = LINE_HEIGHT / distance(start, below)
@@ -130,20 +130,20 @@ function cutLine(picture: Canvas, box: Box) {
 }
 
 /**
- * Several: the engine's own threads spend more time waiting for each other than such small work takes. And processes:
- * the engine damages its memory when more than one thread of a program loads it.
+ * Starts several processes. With its own threads, the engine would spend most of the time on waiting, because the jobs
+ * are small. When several threads of one process load it, it corrupts its memory.
  */
 function startReaders({ height }: Canvas) {
   const program = join(import.meta.dirname, 'line-reader.mjs')
   const models = [join(options.models, options.rec), join(options.models, options.keys)]
-  const count = Math.min(MAX_CORES, Math.ceil(height / HEIGHT_WORTH_A_READER))
+  const count = Math.min(MAX_CORES, Math.ceil(height / PIXELS_PER_READER))
   return Array.from({ length: count }, () => fork(program, models, { serialization: 'advanced' }))
 }
 
 async function readLines(pictures: Image[], readers: ChildProcess[]) {
   const lines: Line[] = []
   let next = 0
-  const readOn = async (reader: ChildProcess) => {
+  const readRemaining = async (reader: ChildProcess) => {
     while (next < pictures.length) {
       const n = next++
       reader.send(pictures[n] as Image)
@@ -151,11 +151,11 @@ async function readLines(pictures: Image[], readers: ChildProcess[]) {
     }
     reader.disconnect()
   }
-  await Promise.all(readers.flatMap((reader) => [readOn(reader), endWell(reader)]))
+  await Promise.all(readers.flatMap((reader) => [readRemaining(reader), waitForExit(reader)]))
   return lines
 }
 
-async function endWell(reader: ChildProcess) {
+async function waitForExit(reader: ChildProcess) {
   const [code, signal] = await once(reader, 'exit')
   if (code !== 0) throw new Error(`Reading lines ended with ${code ?? signal}`)
 }

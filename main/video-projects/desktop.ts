@@ -1,9 +1,9 @@
-// The main window, which gets the task events, and the platform that draws it.
+// Holds the main window, which gets the task events, and the platform.
 import type { GroupContext } from '../host'
 
 let desktop: GroupContext | undefined
 
-export const rememberDesktop = (context: GroupContext) => {
+export const setDesktop = (context: GroupContext) => {
   desktop = context
 }
 

@@ -1,10 +1,10 @@
-// Video projects: from a website or a question to a video. Everything loads with the first request, since most users
-// never make one.
+// Makes videos from websites and questions. The code is loaded with the first request, because most users never need
+// it.
 import type { RequestGroup } from '../host'
-import { rememberDesktop } from './desktop'
+import { setDesktop } from './desktop'
 
 export const registerHyperframesHandlers: RequestGroup = (context) => {
-  rememberDesktop(context)
+  setDesktop(context)
   const requests = () => import('./requests')
   return {
     'hyperframes-runtime:get-status': async () => (await requests()).getRuntimeStatus(),

@@ -1,4 +1,4 @@
-// What a page can ask for video projects. Each argument is read here once; a wrong one gets a failure reply.
+// Answers the requests about video projects, and checks their arguments. Errors are returned as failure replies.
 import { z } from 'zod'
 import { isRecord, messageOf, textOf } from '../../base/values'
 import type { ProjectCommandRequest, RuntimeInstallReply, VideoReply } from '../../bridge/video-projects'
@@ -26,7 +26,7 @@ export async function installRuntime(): Promise<RuntimeInstallReply> {
     : { success: false, error: installed.error, data: { ...data, error: installed.error } }
 }
 
-/** A field of another kind counts as missing. */
+/** A field of another type counts as missing. */
 const text = z.string().optional().catch(undefined)
 const numberOrText = z.union([z.number(), z.string()]).optional().catch(undefined)
 const record = z.record(z.string(), z.unknown()).optional().catch(undefined)
@@ -92,7 +92,7 @@ export const openPreview = (projectPath: unknown) =>
     openHyperframesPreview(textOf(projectPath)),
   )
 
-/** What becomes of it, the system shows by itself. */
+/** Returns at once, because the system shows whether the path was opened. */
 export function openProjectPath(path: unknown) {
   if (typeof path !== 'string' || !path) return { success: false as const, error: 'Missing path' }
   openPath(hyperframesDesktop().platform.shell, path).catch((error) =>
@@ -116,7 +116,7 @@ async function reply<Data>(
   }
 }
 
-/** What is no object counts as an empty one. */
+/** Anything but an object counts as an empty one. */
 function openObject<Shape extends z.ZodRawShape>(shape: Shape) {
   return z.preprocess((value) => (isRecord(value) ? value : {}), z.object(shape))
 }

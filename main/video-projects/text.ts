@@ -1,14 +1,14 @@
-// How texts from pages, documents and models are brought into shape.
+// Cleans up and shortens texts from pages, documents and models.
 import { cutText } from '../../base/cut-text'
 import { textOf } from '../../base/values'
 
 const MIN_SENTENCE_CHARS = 24
 const MAX_SENTENCES = 40
 
-/** One line without needless blanks; "" for what is neither text nor number. */
+/** Returns the text in one line without repeated spaces, or "" for a value that is neither text nor number. */
 export const normalizeSourceText = (value: unknown): string => textOf(value).replace(/\s+/g, ' ').trim()
 
-/** At most `limit` characters, the ellipsis included. */
+/** Returns at most `limit` characters, including the ellipsis. */
 export function truncateText(value: unknown, limit: number): string {
   const text = normalizeSourceText(value)
   return text.length <= limit ? text : `${cutText(text, limit - 1).trimEnd()}…`
@@ -20,10 +20,10 @@ export const splitSentences = (text: string): string[] =>
     .filter((sentence) => sentence.length >= MIN_SENTENCE_CHARS)
     .slice(0, MAX_SENTENCES)
 
-/** The first that isn't empty. */
+/** Returns the first text that isn't empty. */
 export const firstText = (...values: unknown[]): string => values.map(normalizeSourceText).find(Boolean) ?? ''
 
-/** "" when the two make no address. */
+/** Returns "" when the result isn't a valid address. */
 export const resolvePageUrl = (pageUrl: string, link: string): string =>
   URL.canParse(link, pageUrl) ? new URL(link, pageUrl).href : ''
 

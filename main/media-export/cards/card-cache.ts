@@ -1,4 +1,4 @@
-// Cards are kept as PNG files, named by everything that decides how they look.
+// Caches the cards as PNG files. Each name is a hash of everything that determines how the card looks.
 import { createHash } from 'node:crypto'
 import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -6,7 +6,7 @@ import type { Image } from '@napi-rs/canvas'
 import { ensureFolder, placeFile, resolveUserDataPath } from '../../host'
 import type { CardLayout } from './card-layout'
 
-/** Raised when cards of the same layout are drawn in another way. */
+/** Must be increased when the code draws cards of the same layout differently. */
 const DRAWING_VERSION = 6
 
 const STAMP = '.cleanup-stamp'
@@ -20,7 +20,7 @@ export function cardPath(layout: CardLayout): string {
   return join(cacheFolder(), `${createHash('sha1').update(look).digest('hex')}.png`)
 }
 
-/** Returns nothing for a file that is missing or damaged. */
+/** Returns undefined when the file is missing or damaged. */
 export async function readCard(path: string): Promise<Image | undefined> {
   const { loadImage } = await import('@napi-rs/canvas')
   return readFile(path)
@@ -31,7 +31,7 @@ export async function readCard(path: string): Promise<Image | undefined> {
 export const storeCard = (path: string, png: Uint8Array): Promise<void> =>
   placeFile(path, (beside) => writeFile(beside, png))
 
-/** Removes old cards, at most twice a day. A card that is still in use is drawn again the next time. */
+/** Removes old cards, at most twice a day. A removed card is drawn again when it is needed. */
 export async function prepareCardCache(): Promise<void> {
   const folder = cacheFolder()
   await ensureFolder(folder)
@@ -45,7 +45,7 @@ export async function prepareCardCache(): Promise<void> {
   await writeFile(join(folder, STAMP), '')
 }
 
-/** In milliseconds; endless for a file that is missing. */
+/** Returns the age of a file in milliseconds, or infinity when it is missing. */
 const ageOf = (path: string): Promise<number> =>
   stat(path).then(
     ({ mtimeMs }) => Date.now() - mtimeMs,

@@ -3,7 +3,7 @@ import type { MediaSubtitleStyle, SubtitleMode } from '../../../base/subtitles/t
 
 export interface CardRequest {
   texts: string[]
-  /** Of the window: some characters have other forms in Japanese than in Chinese. */
+  /** The language of the window, because some characters look different in Japanese and in Chinese. */
   language: string
   frame: { width: number; height: number }
   subtitleMode: SubtitleMode

@@ -1,4 +1,4 @@
-// Lays cards out and draws them. This runs in a hidden page, which has the fonts, the text measure and the drawing of
+// Lays cards out and draws them. This runs in a hidden page, so that fonts, text widths and drawing are the same as in
 // the player.
 import { hexToRgbaString, normalizeHexColor } from '../../../base/subtitles/colors'
 import { buildStyledSubtitleBlocks, resolveSubtitleBoxMetrics } from '../../../base/subtitles/layout'
@@ -9,12 +9,12 @@ import {
 } from '../../../base/subtitles/style'
 import type { CardBlock, CardLayout, CardRequest } from './card-layout'
 
-/** That of outlined text in a page; a canvas has another one of its own. */
+/** The value that browsers use for outlined text in a page. A canvas has another default. */
 const MITER_LIMIT = 4
 
 let measuring = createContext(1, 1, '')
 
-/** Returns null for a text of which nothing is shown. */
+/** The layout of a text is null when nothing of the text is shown. */
 function layOutCards({ texts, frame, language, ...styles }: CardRequest): (CardLayout | null)[] {
   measuring = createContext(1, 1, language)
   const style = resolveMediaSubtitleStyle(styles.subtitleStyle, frame.height)
@@ -49,7 +49,7 @@ function layOutCards({ texts, frame, language, ...styles }: CardRequest): (CardL
     )
     const textHeight = blocks.reduce((height, block) => height + block.lines.length * block.lineHeight, 0)
     return {
-      boxWidth: 2 * Math.round(textWidth / 2 + paddingX), // even, so that letters meet the pixels as in the player
+      boxWidth: 2 * Math.round(textWidth / 2 + paddingX), // An even width puts the letters on the same pixels as in the player.
       boxHeight: textHeight + 2 * paddingY,
       margin: Math.max(...blocks.map(widthOfGlow)),
       paddingY,
@@ -104,7 +104,7 @@ function drawLetters(
   return context.canvas
 }
 
-/** The letters themselves are drawn beside the picture, so that only their shadows are in it. */
+/** Draws the letters outside the picture, so that only their shadows are in it. */
 function drawGlow(context: CanvasRenderingContext2D, letters: HTMLCanvasElement, { fontSize }: CardBlock) {
   context.save()
   context.shadowOffsetX = letters.width
@@ -116,7 +116,7 @@ function drawGlow(context: CanvasRenderingContext2D, letters: HTMLCanvasElement,
   context.restore()
 }
 
-/** Farther out nothing of it can be seen. */
+/** The glow is invisible beyond this distance. */
 const widthOfGlow = ({ fontSize }: CardBlock) =>
   Math.max(...resolveMediaSubtitleShadowLayers(fontSize).map(({ blur }) => blur))
 
@@ -127,7 +127,7 @@ function measure(text: string, fontSize: number, fontFamily: string): number {
 
 function setFont(context: CanvasRenderingContext2D, fontSize: number, fontFamily: string) {
   const size = `${MEDIA_SUBTITLE_FONT_WEIGHT} ${fontSize}px`
-  context.font = `${size} sans-serif` // A family that is no valid CSS leaves the font as it was.
+  context.font = `${size} sans-serif` // Stays in place if the font family isn't valid CSS.
   context.font = `${size} ${fontFamily}`
 }
 

@@ -1,5 +1,5 @@
-// All cards of an export as one transparent video, which ffmpeg lays over the film. It covers only the band of the frame
-// that the cards touch.
+// Draws all cards of an export as one transparent video, which ffmpeg lays over the film. It covers only the part of
+// the frame that the cards touch.
 import { setImmediate } from 'node:timers/promises'
 import type { Image } from '@napi-rs/canvas'
 import { clamp } from 'es-toolkit'
@@ -20,12 +20,12 @@ export interface Band extends Frame {
   y: number
 }
 
-const FRAMES_WITHOUT_PAUSE = 1000 // less than a millisecond of looking up cues
+const FRAMES_WITHOUT_PAUSE = 1000 // Looking up their cues takes less than a millisecond.
 
-/** A film goes on for at most as long after its last cue. ffmpeg takes a longer gap for an error. */
+/** How long a film can be after its last cue. ffmpeg treats a longer gap in the track as an error. */
 const REST_SECONDS = 24 * 60 * 60
 
-/** One picture for each change of what is shown. */
+/** Yields one picture for each change of the shown card. */
 export async function* drawCardTrack(
   cards: SubtitleCards,
   props: MediaSubtitleRenderProps,
@@ -76,11 +76,13 @@ export async function* drawCardTrack(
   }
   context.clearRect(0, 0, band.width, band.height)
   yield* picture(lastEnd + 1 / framesPerSecond)
-  // The track must be longer than the film, which is to end the export.
+  // The track must be longer than the film, because the film's end has to end the export.
   yield* picture(lastEnd + REST_SECONDS)
 }
 
-/** The part of the frame that any card ever touches. All its numbers are even, as the film's colours want them. */
+/**
+ * Returns the part of the frame that the cards touch. All its numbers are even, as the film's colour format requires.
+ */
 export function findBand(cards: readonly CardLayout[], style: MediaSubtitleStyle, frame: Frame): Band {
   const scale = style.animationPreset === 'pop' ? MAX_SCALE : 1
   const slide = style.animationPreset === 'slide-up' ? slideDistance(frame.height) : 0
@@ -99,7 +101,7 @@ export function findBand(cards: readonly CardLayout[], style: MediaSubtitleStyle
   return { x: horizontal.start, width: horizontal.length, y: vertical.start, height: vertical.length }
 }
 
-/** Of the box, once the cue rests. */
+/** Returns the centre of the card's box when no animation moves it. */
 function centreOf(card: CardLayout, style: MediaSubtitleStyle, frame: Frame): { x: number; y: number } {
   const fromEdge = (style.yPercent / 100) * frame.height + card.boxHeight / 2
   return {

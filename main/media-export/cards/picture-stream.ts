@@ -1,7 +1,7 @@
-// Uncompressed pictures with a time each, in the IVF container: ffmpeg reads it from a pipe, and a picture that stays
-// needs to be sent only once.
+// Writes uncompressed pictures into an IVF container, which ffmpeg can read from a pipe. Each picture has a time, so
+// that an unchanged one is sent only once.
 
-/** What ffmpeg has to be told, since the container is usually for something else. */
+/** The options with which ffmpeg reads the stream. Normally, the container is used for other codecs. */
 export const PICTURE_STREAM_OPTIONS = ['-f', 'ivf', '-c:v', 'rawvideo']
 
 const TICKS_PER_SECOND = 1_000_000
@@ -18,7 +18,7 @@ export function streamHead({ width, height }: { width: number; height: number })
   return head
 }
 
-/** Goes before the pixels. */
+/** Returns the header that precedes the pixels of a picture. */
 export function pictureHead(size: number, seconds: number): Buffer {
   const head = Buffer.alloc(12)
   head.writeUInt32LE(size)

@@ -36,7 +36,7 @@ export class SubtitleCards {
       const layouts = await promiseWithSignal(layOutCards(page, texts, props, frame), signal)
       return new SubtitleCards(page, layouts)
     } catch (error) {
-      opening.then((page) => page.close()).catch(() => {}) // It may not be open yet.
+      opening.then((page) => page.close()).catch(() => {}) // The page may still be opening.
       throw error
     }
   }
@@ -59,12 +59,12 @@ export class SubtitleCards {
     void this.page.close()
   }
 
-  /** While ffmpeg works on the film. It needs a card far less often than one is drawn. */
+  /** Draws the cards while ffmpeg encodes the film, because drawing is much faster than encoding. */
   async #drawAhead() {
     for (const layout of this.layouts.values()) {
       if (this.#isDisposed) return
       if (await pathExists(cardPath(layout))) continue
-      await this.#draw(layout).catch(() => {}) // `load` tries again, and fails for all to see.
+      await this.#draw(layout).catch(() => {}) // `load` tries again, and throws the error.
     }
   }
 
@@ -95,7 +95,7 @@ async function layOutCards(
   frame: CardRequest['frame'],
 ): Promise<Map<string, CardLayout>> {
   await page.run(`globalThis.cards = ${pageScript}; undefined`)
-  // The window's page has the same.
+  // The window's page has the same language.
   const language = interfaceLanguages[toInterfaceLanguage(readSetting('language'))].tag
   const layouts = await callPage(page, 'layOutCards', {
     texts,

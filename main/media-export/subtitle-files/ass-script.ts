@@ -1,4 +1,4 @@
-// ASS scripts, for players and for ffmpeg's own drawing of subtitles.
+// Writes subtitles as ASS scripts, for players and for ffmpeg's own drawing of subtitles.
 import { clamp } from 'es-toolkit'
 import { normalizeHexColor } from '../../../base/subtitles/colors'
 import {
@@ -18,7 +18,7 @@ const STYLE_FIELDS =
   'Name, Fontname, Fontsize, PrimaryColour, SecondaryColour, OutlineColour, BackColour, Bold, Italic, Underline, ' +
   'StrikeOut, ScaleX, ScaleY, Spacing, Angle, BorderStyle, Outline, Shadow, Alignment, MarginL, MarginR, MarginV, Encoding'
 
-/** libass fills the box of style 3 with the outline's colour, however clear the background is. */
+/** libass fills the box of style 3 with the outline's colour, even if the background is transparent. */
 const OUTLINE_ONLY = 1
 const OPAQUE_BOX = 3
 
@@ -74,7 +74,7 @@ export function buildAssScript(props: MediaSubtitleRenderProps): string {
   ].join('\n')}\n`
 }
 
-/** They begin every line: where the box stands, and how it enters and leaves. */
+/** Returns the tags at the beginning of every line, which set its position and its animation. */
 export function buildAssAnimationTags(
   preset: SubtitleAnimation,
   x: number,
@@ -95,7 +95,7 @@ export function buildAssAnimationTags(
   }
 }
 
-/** As "&HAABBGGRR", where an alpha of 00 is opaque. */
+/** Returns the color as "&HAABBGGRR", where an alpha of 00 is opaque. */
 export function assColor(color: unknown, fallback: string, opacity: number): string {
   const alpha = Math.round((1 - (Number.isFinite(opacity) ? clamp(opacity, 0, 1) : 1)) * 255)
   const [, red, green, blue] = /#(..)(..)(..)/.exec(normalizeHexColor(color, fallback)) ?? []
@@ -122,7 +122,7 @@ function toStyleLine(
   return `Style: ${fields.join(',')}`
 }
 
-/** A style has room for one font. Its fields end at commas, and the line at a break. */
+/** A style can name only one font. A comma would end the field, and a line break the style. */
 function firstFont(fontFamily: string): string {
   const [first = ''] = fontFamily.replace(/\s+/g, ' ').split(',')
   return first.replace(/^[\s"']+|[\s"']+$/g, '') || 'Arial'
@@ -131,11 +131,11 @@ function firstFont(fontFamily: string): string {
 const toAssText = (blocks: StyledSubtitleBlock[]) =>
   blocks.map(({ lines }) => lines.map(escapeAss).join('\\N')).join('\\N{\\rTranslation}')
 
-/** There is no escape for a backslash. The invisible character behind it keeps it from beginning a command. */
+/** A backslash can't be escaped. The invisible character after it keeps it from starting a command. */
 const escapeAss = (line: string) =>
   line.replace(/[\\{}]/g, (character) => (character === '\\' ? '\\\u2060' : `\\${character}`))
 
-/** Cuts hundredths off. */
+/** Returns a time such as "1:02:03.45", rounded down. */
 function toAssTime(seconds: number): string {
   const time = Math.max(0, seconds)
   const whole = Math.floor(time)

@@ -1,4 +1,4 @@
-// Writes the subtitles of a recording as a file of their own.
+// Exports the subtitles of a recording into a subtitle file.
 import { writeFile } from 'node:fs/promises'
 import { dirname, extname } from 'node:path'
 import { failedReply } from '../../../base/errors/coded-error'
@@ -73,8 +73,8 @@ async function chooseSubtitleFilePath(
   return addExtension(chosen.slice(0, chosen.length - extension.length), format)
 }
 
-/** The page doesn't know it of videos that it can't play. Sound without a picture keeps the page's frame. */
+/** The page doesn't know the size of videos that it can't play. Undefined for a recording without a picture. */
 async function readFrameSize(path: string): Promise<{ width: number; height: number } | undefined> {
-  const { picture } = await probeMedia(path).catch(() => ({ picture: undefined })) // a damaged video has subtitles too
+  const { picture } = await probeMedia(path).catch(() => ({ picture: undefined })) // A damaged video can have subtitles too.
   return picture && { width: picture.width, height: picture.height }
 }

@@ -1,9 +1,9 @@
-// SRT, WebVTT and LRC: lists of times and texts.
+// Writes cues in the formats SRT, WebVTT and LRC.
 import { toTimestamp } from '../../../base/subtitles/times'
 import type { SubtitleCue } from '../../../base/subtitles/types'
 import { normalizeSubtitleText } from '../../../base/subtitles/wrap'
 
-/** A cue keeps the number of its place in the list, also when one before it is empty. */
+/** Cues are numbered by their place in the list. Empty ones are left out, but counted. */
 export const toSrt = (cues: readonly SubtitleCue[]): string =>
   cues
     .map(({ start, end, text }, index) => {
@@ -30,7 +30,7 @@ export const toLrc = (cues: readonly SubtitleCue[]): string =>
     .filter(Boolean)
     .join('\n')
 
-/** A line may begin with several times. An invisible character before the bracket makes it text. */
+/** In LRC a line can begin with several times. An invisible character before the bracket marks it as text. */
 const LEADING_TIME = /^\[(?=\d)/
 
 /** An empty line would end the cue. */
@@ -42,7 +42,7 @@ const escapeVtt = (text: string) =>
 const toClock = (seconds: number) => toTimestamp(Number.isFinite(seconds) ? seconds : 0)
 const toVttClock = (seconds: number) => toClock(seconds).replace(',', '.')
 
-/** Minutes go on beyond 59. */
+/** LRC has no hours, so the minutes can exceed 59. */
 function toLrcClock(seconds: number): string {
   const hundredths = Number.isFinite(seconds) ? Math.max(0, Math.round(seconds * 100)) : 0
   const parts = [hundredths / 6000, (hundredths / 100) % 60, hundredths % 100].map((part) =>

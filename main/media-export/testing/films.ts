@@ -1,4 +1,4 @@
-// Films that ffmpeg makes for a test, and what it sees in those that were exported.
+// Makes films for tests, and finds the subtitles in exported ones.
 import { ffmpeg } from '../../host'
 
 export interface Box {
@@ -8,14 +8,14 @@ export interface Box {
   bottom: number
 }
 
-/** Grey with a tone, unless the arguments say otherwise. */
+/** Makes a grey film with a tone, unless the arguments change that. */
 export const makeFilm = (path: string, ...args: string[]) =>
   ffmpeg.run([
     ...['-f', 'lavfi', '-i', 'color=gray:size=320x180:rate=25:duration=2'],
     ...['-f', 'lavfi', '-i', 'sine=duration=2', ...args, '-y', path],
   ])
 
-/** The edges of everything red in the picture at a time. */
+/** Returns the box around everything red in the picture at the given time. */
 export async function findRedBox(path: string, seconds: number): Promise<Box | undefined> {
   const { streams } = await ffmpeg.probe(path)
   const { width = 0, height = 0 } = streams.find(({ codec_type }) => codec_type === 'video') ?? {}

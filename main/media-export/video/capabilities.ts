@@ -1,4 +1,4 @@
-// What the installed ffmpeg can do.
+// Finds out which encoders and filters the installed ffmpeg has.
 import { appLogger, ffmpeg } from '../../host'
 
 /** Names, as ffmpeg lists them. */
@@ -9,7 +9,7 @@ export interface FfmpegCapabilities {
 
 const listings = new Map<string, Promise<ReadonlySet<string>>>()
 
-/** Asked for once. A listing that failed is empty, and asked for again the next time. */
+/** The lists are cached. One that can't be read counts as empty, and is read again at the next call. */
 export async function detectFfmpegCapabilities(): Promise<FfmpegCapabilities> {
   const [encoders, filters] = await Promise.all([listNames('-encoders'), listNames('-filters')])
   return { encoders, filters }

@@ -14,7 +14,7 @@ export interface FilmEncoding {
   audioOptions: string[]
   signal: AbortSignal
   onStart(): void
-  /** Hears how many seconds of the film are done. */
+  /** Called with the number of seconds of the film that are finished. */
   onProgress(seconds: number): void
 }
 
@@ -30,9 +30,9 @@ export async function encodeFilm(encoding: FilmEncoding): Promise<void> {
       failures.push({ profile, error })
     }
   }
-  // Encoders without their hardware complain of that. What is wrong with the film or the disk, the software one says.
-  const telling = failures.find(({ profile }) => profile.videoCodec === 'libx264') ?? failures.at(-1)
-  throw telling?.error
+  // An encoder without its hardware only reports that. The software encoder reports problems with the film or the disk.
+  const relevant = failures.find(({ profile }) => profile.videoCodec === 'libx264') ?? failures.at(-1)
+  throw relevant?.error
 }
 
 function encodeOnce(encoding: FilmEncoding, { videoCodec, outputOptions }: EncoderProfile): Promise<void> {

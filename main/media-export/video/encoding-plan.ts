@@ -1,4 +1,4 @@
-// Which encoders an export tries, and how.
+// Chooses the encoders that an export tries, and their options.
 import type { VideoExportMode } from '../../../bridge/media-export'
 import type { FfmpegCapabilities } from './capabilities'
 
@@ -34,7 +34,7 @@ const PROFILES: Record<VideoExportMode, EncoderProfile[]> = {
   ],
 }
 
-/** An encoder that is listed may still lack its hardware. Only its failure tells. */
+/** The hardware of a listed encoder can be missing. That only shows when it fails. */
 export const getEncoderProfiles = (mode: VideoExportMode, { encoders }: FfmpegCapabilities) =>
   PROFILES[mode].filter(
     ({ videoCodec }) =>
@@ -44,7 +44,7 @@ export const getEncoderProfiles = (mode: VideoExportMode, { encoders }: FfmpegCa
 /** MP4 can hold these. */
 const COPIED_AUDIO_CODECS = ['aac', 'mp3', 'alac', 'ac3', 'eac3']
 
-/** Options for all sound tracks. One that can be copied stays as it is, whatever the others need. */
+/** Returns the options for all sound tracks. Each track is copied if MP4 supports its codec, and else encoded. */
 export function chooseAudioEncoding(
   audioCodecs: readonly string[],
   mode: VideoExportMode,

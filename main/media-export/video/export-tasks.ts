@@ -6,12 +6,12 @@ export function registerSubtitleExportTask(taskId: string, task: AbortController
   running.set(taskId, task)
 }
 
-/** Another export may have taken over the id. */
+/** Does nothing if another export has taken over the id. */
 export function removeSubtitleExportTask(taskId: string, task: AbortController) {
   if (running.get(taskId) === task) running.delete(taskId)
 }
 
-/** Returns whether such an export was running. */
+/** Returns false when no such export is running. */
 export function cancelSubtitleExportTask(taskId: string): boolean {
   running.get(taskId)?.abort()
   return running.delete(taskId)

@@ -60,16 +60,16 @@ test.each([
   [
     'two-tracks.mov',
     [...'-map 0 -map 1 -map 1 -c:v libx264 -c:a:0 aac -c:a:1 pcm_s16le'.split(' ')],
-    ...[
-      [320, 180],
-      ['aac', 'aac'],
-    ],
+    [320, 180],
+    ['aac', 'aac'],
   ],
 ])('%s keeps its shape, its length and all its sound', async (name, args, size, codecs) => {
   const [width, height] = size as [number, number]
   await makeFilm(at(name), ...args)
   expect(await exportTo('out.mp4', payloadOf(name))).toEqual({
-    ...{ success: true, filePath: at('out.mp4'), renderMode: 'overlay' },
+    success: true,
+    filePath: at('out.mp4'),
+    renderMode: 'overlay',
   })
   const { streams, format } = await ffmpeg.probe(at('out.mp4'))
   expect(streams[0]).toMatchObject({ width, height, codec_name: 'h264' })
@@ -83,7 +83,7 @@ test.each([
   expect(await findRedBox(at('out.mp4'), 1.6)).toBeUndefined()
 })
 
-/** Of the packets of the first sound track, which was copied. */
+/** Returns the hash of the packets in the first sound track, which must be copied. */
 const hashSound = async (path: string) =>
   String(await ffmpeg.run(['-i', path, '-map', '0:a:0', '-c', 'copy', '-f', 'md5', '-']))
 
@@ -122,7 +122,7 @@ async function makeLongFilm(name: string) {
   await ffmpeg.run(['-stream_loop', '300', '-i', at('short.mp4'), '-c', 'copy', '-y', at(name)])
 }
 
-/** The percentages of one export, as the window has heard them. */
+/** Returns the percentages that were pushed to the window for one export. */
 const progressOf = (taskId: string) =>
   window.pushes.flatMap(([, payload]) => {
     const { data } = payload as { data: { taskId: string; progress: number } }
@@ -142,7 +142,10 @@ test.each([
   await expect.poll(() => percent === 0 || Math.max(...progressOf(taskId)) > percent).toBe(true)
   await expect.poll(cancel, { interval: 5 }).toBe(true)
   expect(await exporting).toEqual({
-    ...{ success: false, canceled: true, error: 'Render cancelled', renderMode: 'ffmpeg' },
+    success: false,
+    canceled: true,
+    error: 'Render cancelled',
+    renderMode: 'ffmpeg',
   })
   expect(cancel()).toBe(false)
   expect(readdirSync(folder)).toEqual(names)
@@ -154,7 +157,8 @@ test('a film that cannot be read fails with the reason, and replaces nothing', a
   writeFileSync(at('earlier.mp4'), 'earlier')
   const answer = await exportTo('earlier.mp4', payloadOf('noise-cancelled.mp4'))
   expect(answer).toEqual({
-    ...{ success: false, renderMode: 'ffmpeg' },
+    success: false,
+    renderMode: 'ffmpeg',
     error: expect.stringMatching(/Invalid data found/),
     reason: expect.objectContaining({ code: 'recordingDamaged' }),
   })

@@ -130,7 +130,7 @@ async function writeVideo(video: VideoExport): Promise<VideoSubtitleExportResult
       })
       pushProgress(100)
       warnings = await verifyExportOutput(beside, props.durationInSeconds)
-      // The next step replaces the target, so a cancel must come before it or say that it is too late.
+      // The next step replaces the target, so the export can't be cancelled after this point.
       task.signal.throwIfAborted()
       removeSubtitleExportTask(taskId, task)
     })

@@ -15,7 +15,11 @@ test.each([
 ] as const)('%s', (_, subtitleStyle, subtitleMode, count, mode, filters, strategy) => {
   const transcriptItems = Array(count).fill({ start: 0, end: 1, text: 'x' })
   const props = prepareExportRenderProps({
-    ...{ src: '', isAudio: false, subtitleStyle, subtitleMode, transcriptItems },
+    src: '',
+    isAudio: false,
+    subtitleStyle,
+    subtitleMode,
+    transcriptItems,
   })
   expect(chooseExportStrategy(props, mode, capabilities(...filters.split(' '))).strategy).toBe(strategy)
 })

@@ -1,10 +1,10 @@
-// Which of the two ways of drawing subtitles into a video an export takes.
+// Chooses one of the two ways of drawing subtitles into a video.
 import { isEqual, pick } from 'es-toolkit'
 import type { MediaSubtitleRenderProps } from '../../../base/subtitles/types'
 import type { VideoExportMode } from '../../../bridge/media-export'
 import type { FfmpegCapabilities } from './capabilities'
 
-/** The overlay draws them like the player. ASS is for what it does as well, and for an ffmpeg without overlays. */
+/** The overlay looks like the player. ASS is used where it looks the same, and when ffmpeg has no overlay filter. */
 export interface ExportStrategyChoice {
   strategy: 'sharp-overlay' | 'ass-native' | 'ffmpeg-unavailable'
   reasons: string[]
@@ -44,7 +44,7 @@ export function chooseExportStrategy(
   return { strategy: 'ffmpeg-unavailable', reasons: obstacles }
 }
 
-/** Returns why ffmpeg can't draw an ASS script of these subtitles; nothing when it can. */
+/** Returns the reasons why ffmpeg can't draw these subtitles from an ASS script. The list is empty when it can. */
 export function checkAssCompatibility(
   props: MediaSubtitleRenderProps,
   { filters }: FfmpegCapabilities,

@@ -16,16 +16,16 @@ export interface SubtitleDrawing {
   inputOptions: string[]
   /** From "[film]" to "[video]". */
   filter: string
-  /** A filter names its files relative to it, since a path in a filter can't be quoted safely. */
+  /** The folder of the files that the filter names. A whole path can't be quoted safely in a filter. */
   cwd?: string
-  /** The second input, from its beginning. */
+  /** Returns the second input from its beginning, for each attempt to encode the film. */
   openInput?(): AsyncIterable<Uint8Array>
   dispose(): Promise<void>
 }
 
 const MAX_TRACK_FPS = 60
 
-/** Looks like the player. */
+/** Draws the subtitles as the player shows them. */
 export async function drawWithCards(
   hiddenPages: HiddenPages,
   props: MediaSubtitleRenderProps,
@@ -41,14 +41,14 @@ export async function drawWithCards(
   const framesPerSecond = Math.min(MAX_TRACK_FPS, picture.framesPerSecond)
   return {
     inputOptions: [...PICTURE_STREAM_OPTIONS, '-i', 'pipe:0'],
-    // The track outlasts the film: `shortest` ends the picture with the film, and doesn't touch the sound.
+    // The track is longer than the film. `shortest` ends the picture with the film, and doesn't affect the sound.
     filter: `[film][1:v]overlay=${band.x}:${band.y}:shortest=1[video]`,
     openInput: () => drawCardTrack(cards, props, picture, band, framesPerSecond),
     dispose: async () => cards.dispose(),
   }
 }
 
-/** Without the box and the glow of the player. */
+/** Draws the subtitles without the player's box and glow. */
 export async function drawWithAss(
   props: MediaSubtitleRenderProps,
   { width, height }: Picture,

@@ -4,7 +4,7 @@ import { probeMedia } from '../probe'
 
 const MIN_TOLERANCE_SECONDS = 1.5
 
-/** Returns what is strange about a written video. */
+/** Returns the problems that a check of the exported video has found. */
 export async function verifyExportOutput(path: string, expectedSeconds = 0): Promise<VideoExportWarning[]> {
   const size = await stat(path).then(
     (stats) => stats.size,

@@ -1,4 +1,5 @@
-// Pictures from addresses that a page or a service names. They count by their bytes: a server may call anything an image.
+// Downloads pictures from addresses that a page or a service has named. Their bytes are checked, because a server can
+// declare anything as an image.
 import { fetchOutside } from '../../host'
 import { readBody } from '../website/read-body'
 
@@ -16,7 +17,9 @@ export interface DownloadedImage {
   extension: string
 }
 
-/** Undefined for whatever is no picture of a usable size. `page` is the address of the page that names the picture. */
+/**
+ * Returns undefined unless it is a picture of usable size. `page` is the address of the page that contains the picture.
+ */
 export async function downloadImage(url: string, page?: string): Promise<DownloadedImage | undefined> {
   const signal = AbortSignal.timeout(TIMEOUT_MS)
   const response = await fetchOutside(url, { headers: HEADERS, signal, namedBy: page })
@@ -34,7 +37,7 @@ const SIGNATURES: [pattern: RegExp, extension: string][] = [
   [/^[\s\S]{4}ftypavi[fs]/, '.avif'],
 ]
 
-/** Undefined for what no browser draws. */
+/** Returns undefined for formats that browsers don't show. */
 export function imageExtension(bytes: Uint8Array): string | undefined {
   const start = Buffer.from(bytes.subarray(0, 16)).toString('latin1')
   return SIGNATURES.find(([pattern]) => pattern.test(start))?.[1]

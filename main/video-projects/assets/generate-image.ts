@@ -1,4 +1,4 @@
-// Pictures that an AI service makes.
+// Lets an AI service create pictures.
 import type { Response } from 'node-fetch'
 import { isRecord } from '../../../base/values'
 import { fetchService, jsonHeaders, serviceEndpoint, withoutKey } from '../../plugins'
@@ -7,7 +7,7 @@ import type { StoryboardScene } from '../storyboard/storyboard'
 import type { WebsiteContent } from '../website/website-content'
 import { downloadImage, imageExtension } from './download-image'
 
-/** Models on the user's own computer may draw for minutes. */
+/** Models on the user's own computer can take minutes. */
 const ANSWER_TIMEOUT_MS = 5 * 60_000
 
 const NO_IMAGE = 'Image generation response did not contain an image.'
@@ -27,7 +27,7 @@ export const buildSceneImagePrompt = (
     'No text, no UI labels, no logos unless implied by source context. Leave space for overlaid captions.',
   ].join('\n')
 
-/** Undefined when the service names an address at which there is no picture. */
+/** Returns undefined when the service returns an address without a picture. */
 export async function generateSceneImage(
   { service, modelId, endpoint }: ServiceChoice,
   prompt: string,
@@ -45,14 +45,16 @@ export async function generateSceneImage(
   try {
     const image = parseImageGenerationResponse(await (await sendWithFallback(send)).json())
     if (!('url' in image)) return image.bytes
-    return (await downloadImage(image.url))?.bytes // without the key, which is for the service alone
+    return (await downloadImage(image.url))?.bytes // Without the key, which only the service may get.
   } catch (error) {
     if (signal.aborted) throw new Error('The image service did not answer in time.', { cause: error })
     throw withoutKey(error, apiKey)
   }
 }
 
-/** Models differ in what they accept. A rejected request costs nothing. */
+/**
+ * Repeats a rejected request with other options, because models accept different ones. A rejected one costs nothing.
+ */
 async function sendWithFallback(send: (options: object) => Promise<Response>): Promise<Response> {
   const response = await send({ size: '1792x1024', response_format: 'b64_json' })
   if (response.ok) return response
@@ -68,7 +70,7 @@ const errorBody = (response: Response): Promise<string> => response.text().catch
 const requestError = ({ status, statusText }: Response, body: string) =>
   new Error(`Image generation failed (${status}): ${body || statusText}`)
 
-/** Services name the picture in different ways, and send it as data, as a data URL or by its address. */
+/** Services use different fields for the picture, and return it as data, as a data URL or as an address. */
 export function parseImageGenerationResponse(reply: unknown): { bytes: Uint8Array } | { url: string } {
   const whole = isRecord(reply) ? reply : {}
   const [first] = Array.isArray(whole.data) ? whole.data : [whole]

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { TTSGenerateRequest } from '../../../bridge/plugins'
 import { ffmpeg } from '../../host'
 import { FakePlatform } from '../../host/testing/fake-platform'
-import { rememberDesktop } from '../desktop'
+import { setDesktop } from '../desktop'
 import type { Storyboard, StoryboardScene } from '../storyboard/storyboard'
 import { generateSceneNarration } from './narration'
 
@@ -25,7 +25,7 @@ vi.mock('../../plugins', () => ({
 beforeAll(async () => {
   await ffmpeg.run(['-f', 'lavfi', '-i', 'anullsrc=r=8000', '-t', '9.8', elsewhere])
   const platform = new FakePlatform()
-  rememberDesktop({
+  setDesktop({
     platform,
     window: await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } }),
   })

@@ -1,4 +1,4 @@
-// Has a speech plugin read the scenes aloud.
+// Lets a speech plugin read the scenes aloud.
 import { copyFile } from 'node:fs/promises'
 import { extname, join, relative, sep } from 'node:path'
 import { sumBy } from 'es-toolkit'
@@ -34,7 +34,7 @@ export interface NarrationResult {
   error?: string
 }
 
-/** Fails only when its folder can't be made. When one scene fails, none is narrated. */
+/** Throws only when its folder can't be created. When one scene fails, none is narrated. */
 export async function generateSceneNarration(request: NarrationRequest): Promise<NarrationResult> {
   const { projectPath, storyboard, enabled, pluginId } = request
   const assets: NarrationAsset[] = []
@@ -104,7 +104,7 @@ async function speakScene(
   const path = textOf(data)
   if (!path) throw new Error(`Scene ${sceneIndex + 1} narration failed.`)
   if (isStrictlyInside(folder, path)) return path
-  // The tool serves only the project.
+  // The video tool can only read files in the project's folder.
   const copy = join(folder, fileName + extname(path))
   await copyFile(path, copy)
   return copy

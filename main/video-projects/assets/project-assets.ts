@@ -1,4 +1,4 @@
-// Files that a project's scenes show. All lie below its folder "assets".
+// Writes the pictures of a project's scenes into its folder "assets".
 import { readFile, stat, writeFile } from 'node:fs/promises'
 import { extname, join, resolve } from 'node:path'
 import { ensureFolder } from '../../host'
@@ -6,7 +6,7 @@ import { twoDigits } from '../text'
 
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif']
 
-/** Returns the path from the project's folder. */
+/** Returns the path relative to the project's folder. */
 export async function writeProjectAsset(
   assetsPath: string,
   folder: string,
@@ -18,7 +18,7 @@ export async function writeProjectAsset(
   return `assets/${folder}/${name}`
 }
 
-/** Undefined when there is no such file. */
+/** Returns undefined when the file doesn't exist. */
 export async function copyManualImage(
   path: string,
   assetsPath: string,

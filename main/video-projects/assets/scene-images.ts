@@ -28,7 +28,7 @@ export interface SceneImagesResult {
   imageError?: string
 }
 
-/** Fails only when a picture of the user's can't be read or stored. */
+/** Throws only when one of the user's pictures can't be read or stored. */
 export async function prepareSceneImages(request: SceneImagesRequest): Promise<SceneImagesResult> {
   const { assetsPath, storyboard, source, imageMode = 'auto', manualImagePaths = [] } = request
   const scenes = new IllustratedScenes(storyboard.scenes)
@@ -36,7 +36,7 @@ export async function prepareSceneImages(request: SceneImagesRequest): Promise<S
     scenes.place(index, 'manual', await copyManualImage(path, assetsPath, index))
   }
   if (imageMode === 'auto') await addWebsiteImages(scenes, source, assetsPath)
-  const isGenerating = ['auto', 'generate'].includes(imageMode) && scenes.without.length > 0
+  const isGenerating = ['auto', 'generate'].includes(imageMode) && scenes.withoutImage.length > 0
   const imageError = isGenerating ? await addGeneratedImages(scenes, request) : undefined
   return {
     storyboard: { ...storyboard, scenes: scenes.all },
@@ -53,8 +53,8 @@ class IllustratedScenes {
     this.all = scenes.map((scene) => ({ ...scene }))
   }
 
-  /** The indexes of those that have no picture yet. */
-  get without(): number[] {
+  /** The indexes of the scenes that have no picture yet. */
+  get withoutImage(): number[] {
     return [...this.all.keys()].filter((index) => !this.all[index]?.imagePath)
   }
 
@@ -73,7 +73,7 @@ class IllustratedScenes {
 /** Each address is tried once; a scene gets the next that works. */
 async function addWebsiteImages(scenes: IllustratedScenes, source: WebsiteContent, assetsPath: string) {
   const images = source.imageUrls.entries()
-  for (const sceneIndex of scenes.without) {
+  for (const sceneIndex of scenes.withoutImage) {
     let path: string | undefined
     while (!path) {
       const next = images.next()
@@ -85,7 +85,7 @@ async function addWebsiteImages(scenes: IllustratedScenes, source: WebsiteConten
   }
 }
 
-/** Never fails. */
+/** Never rejects. */
 async function downloadWebsiteImage(
   { url, page, index }: { url: string; page: string; index: number },
   assetsPath: string,
@@ -100,7 +100,7 @@ async function downloadWebsiteImage(
   }
 }
 
-/** Returns why it ended early. The pictures that were made until then stay. */
+/** Returns the error that ended it early, if any. The pictures that were created before stay. */
 async function addGeneratedImages(
   scenes: IllustratedScenes,
   { assetsPath, source, stylePrompt, imageServiceId, imageModelId }: SceneImagesRequest,
@@ -108,7 +108,7 @@ async function addGeneratedImages(
   if (!textOf(imageServiceId) || !textOf(imageModelId)) return 'Image generation model is not configured.'
   try {
     const choice = resolveImageService(await listAgentServices(), imageServiceId, imageModelId)
-    for (const index of scenes.without) {
+    for (const index of scenes.withoutImage) {
       const prompt = buildSceneImagePrompt(source, scenes.all[index] as StoryboardScene, stylePrompt)
       const bytes = await generateSceneImage(choice, prompt)
       const name = `scene-${twoDigits(index + 1)}.png`

@@ -1,4 +1,5 @@
-// A project command that runs. It holds its id until its last event, so that nobody starts it twice or loses its cancel.
+// A running project command. It keeps its id until its last event, so that it can't be started twice, and can be
+// cancelled until its end.
 import type { HyperframesTaskEvent, ProjectCommand } from '../../../bridge/video-projects'
 import { push } from '../../host'
 import { hyperframesWindow } from '../desktop'
@@ -6,7 +7,7 @@ import type { ProcessEnd, ToolProcess } from '../runtime/tool-process'
 
 const runningTasks = new Map<string, CommandTask>()
 
-/** `taskId` and `command` are the task's own. */
+/** An event without the fields that the task adds. */
 type TaskReport<Event = Exclude<HyperframesTaskEvent, { type: 'canceled' }>> = Event extends unknown
   ? Omit<Event, 'taskId' | 'command'>
   : never
@@ -39,7 +40,7 @@ export class CommandTask {
     emitHyperframesTaskEvent({ ...report, taskId: this.id, command: this.command } as HyperframesTaskEvent)
   }
 
-  /** Resolves when the process has ended. A cancel ends it. */
+  /** Resolves when the process has ended. `cancel` stops it. */
   follow(process: ToolProcess): Promise<ProcessEnd> {
     this.#process = process
     if (this.isCanceled) process.stop()
@@ -54,14 +55,14 @@ export class CommandTask {
   }
 }
 
-/** False when no command runs under this id. */
+/** Returns false when no command with this id is running. */
 export function cancelHyperframesTask(taskId: string): boolean {
   const task = runningTasks.get(taskId)
   task?.cancel()
   return task !== undefined
 }
 
-/** The command goes on without a window to tell. */
+/** The command also goes on when no window can show its events. */
 function emitHyperframesTaskEvent(event: HyperframesTaskEvent) {
   try {
     push(hyperframesWindow(), 'hyperframes-task-event', event)

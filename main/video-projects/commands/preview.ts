@@ -20,7 +20,7 @@ const previews = new Map<string, ToolProcess>()
 
 let lastStart: Promise<unknown> = Promise.resolve()
 
-/** One after another: two that look for a port together would find the same one. */
+/** Previews start one after another, because two at the same time would find the same free port. */
 export function openHyperframesPreview(projectPath: string): Promise<PreviewServerInfo> {
   const start = lastStart.then(() => startPreview(projectPath))
   lastStart = start.catch(() => {})
@@ -76,8 +76,8 @@ async function isLoopbackPortFree(port: number): Promise<boolean> {
 const PRINTED_PORT = /http:\/\/localhost:(\d+)/
 
 /**
- * The tool prints its port once it listens. That may be a later one than it was told, when another program has taken
- * the port in the meantime, and whatever answers there isn't this project.
+ * Waits until the tool prints its port. That can be another one than the wanted port, which a different program may
+ * have taken in the meantime, so only the printed port is tried.
  */
 async function waitForPreviewServer(
   preview: ToolProcess,
@@ -94,7 +94,7 @@ async function waitForPreviewServer(
   throw new Error(`Timed out waiting for Hyperframes preview server: http://127.0.0.1:${wanted.port}/`)
 }
 
-/** Never fails. */
+/** Never rejects. */
 const isUrlAnswering = (url: string): Promise<boolean> =>
   new Promise((resolve) => {
     const request = get(url, { timeout: PROBE_TIMEOUT_MS }, (response) => {

@@ -51,11 +51,11 @@ export const outputPathOf = (project: string) => join(project, 'output.mp4')
 const describeFailure = (command: ProjectCommand, { code, signal }: ProcessEnd) =>
   `Hyperframes ${command} failed with code ${code ?? 'unknown'}${signal ? ` (${signal})` : ''}`
 
-/** The earlier video stays until the new one is whole. */
+/** The earlier video stays until the new one is complete. */
 async function render(task: CommandTask, project: string): Promise<ProcessEnd> {
   const folder = join(project, '.render') // The tool leaves its frames beside the video.
   const video = join(folder, 'output.mp4')
-  await rm(folder, { recursive: true, force: true }) // of a render that ended with its host
+  await rm(folder, { recursive: true, force: true }) // An earlier host can have been killed while it rendered.
   await ensureFolder(folder)
   try {
     const step = { name: 'render', options: ['--output', video] }

@@ -1,4 +1,4 @@
-// The page that is the video: all scenes one over the other, their sound, and one timeline.
+// Builds the page from which the video is rendered: all scenes on top of each other, their sound, and one timeline.
 import { sumBy } from 'es-toolkit'
 import { type Storyboard, sceneStarts } from '../storyboard/storyboard'
 import { firstText, truncateText, twoDigits } from '../text'
@@ -20,7 +20,7 @@ const MAX_URL_CHARS = 160
 export interface CompositionRequest {
   templateId: TemplateId
   url: string
-  /** Only for a storyboard without scenes. */
+  /** Used only for a storyboard without scenes. */
   durationSeconds?: number
 }
 

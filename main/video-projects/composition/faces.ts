@@ -1,14 +1,14 @@
-// The faces of the composition page. For a family without a rule of its own the video tool asks a public font server, or
-// takes another face, and only when it renders: the video would differ from what was checked.
+// The fonts of the composition page. When it renders, the video tool loads a font without a rule in the page from a
+// public server, or replaces it by another one. The video would then differ from the checked preview.
 import type { TemplateId } from './templates'
 
 interface Face {
-  /** The face of the system, where it has one. */
+  /** The system's own font, which is used where it is installed. */
   local?: string
   weight: string
-  /** In `node_modules`; "*" stands for the script. */
+  /** The path in `node_modules`, with "*" in place of the script's name. */
   file: string
-  /** Lines would otherwise be higher than in the face that it stands for. */
+  /** Makes the lines as high as in the font that this one replaces. */
   metrics?: string
 }
 
@@ -48,7 +48,7 @@ const families = {
 
 type Family = keyof typeof families
 
-/** Quotation marks are set in Georgia everywhere. */
+/** All templates use Georgia for quotation marks. */
 const everywhere: Family[] = ['Inter', 'Georgia']
 
 const moreOf: Partial<Record<TemplateId, Family[]>> = {
@@ -63,7 +63,7 @@ const facesOf = (id: TemplateId) =>
     families[family].map((face: Face) => ({ family, ...face })),
   )
 
-/** As the packages divide them. */
+/** The character ranges into which the packages divide their fonts. */
 const SCRIPTS = {
   latin: 'U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+2000-206F, U+20AC, U+2122',
   'latin-ext': 'U+0100-0130, U+0132-0151, U+0154-02BA, U+1E00-1E9F, U+1EF2-1EFF, U+20A0-20AB, U+20AD-20C0',
@@ -71,10 +71,10 @@ const SCRIPTS = {
 
 const filesOf = ({ file }: Face) => Object.keys(SCRIPTS).map((script) => file.replace('*', script))
 
-/** Files of packages that the page needs. */
+/** Returns the package files that the page needs. */
 export const fontFiles = (id: TemplateId): string[] => [...new Set(facesOf(id).flatMap(filesOf))]
 
-/** `addressOf` gives a file's address in the page. */
+/** `addressOf` returns a file's address in the page. */
 export const fontFaceRules = (id: TemplateId, addressOf: (file: string) => string): string =>
   facesOf(id)
     .flatMap(({ family, local, weight, file, metrics = '' }) =>

@@ -1,13 +1,13 @@
-// Runs in the composition page before the timeline is built. A text that its box would cut gets smaller until it is whole.
+// Runs in the composition page before the timeline is built. Shrinks each text until it fits into its box.
 const MIN_SIZE_PX = 18
 const SINGLE = '.scene-topline strong, .scene-footer span, .scene h2, .scene p, .scene blockquote'
-// Their texts shrink together, so that the items of a list stay alike.
+// The texts of a group shrink together, so that the items of a list have the same size.
 const GROUPS = '.scene-copy, .cover-panel, .visual-placeholder, .evidence-grid, .quote-source, .closing-pills'
 const TEXTS = 'h2, p, blockquote, span, strong'
 
 const isCut = (box) => box.scrollHeight > box.clientHeight + 1 || box.scrollWidth > box.clientWidth + 1
 
-/** Long words are parted only when no size holds them. */
+/** Long words are only broken when they fit at no size. */
 function fit(texts, isTooLarge) {
   const fullSizes = texts.map((text) => Number.parseFloat(getComputedStyle(text).fontSize))
   for (const overflowWrap of ['', 'anywhere']) {
@@ -24,7 +24,7 @@ function fit(texts, isTooLarge) {
 
 function fitTexts() {
   const root = document.querySelector('#root')
-  root.classList.add('is-measured') // Where an animation begins, its targets stick out of their boxes.
+  root.classList.add('is-measured') // Turns off the transforms with which animations begin.
   for (const text of root.querySelectorAll(TEXTS)) text.style.fontSize = ''
   for (const text of document.querySelectorAll(SINGLE)) fit([text], () => isCut(text))
   for (const group of document.querySelectorAll(GROUPS)) {

@@ -1,4 +1,4 @@
-// Markup of the composition page. Whatever a template literal takes in is escaped, unless it is markup itself.
+// Builds the markup of the composition page from template literals. Their values are escaped, unless they are markup.
 
 const REFERENCES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 
@@ -11,7 +11,7 @@ export class Markup {
 
 type Value = string | number | Markup | readonly Markup[]
 
-/** Attribute values stand in double quotes. */
+/** Attribute values must be in double quotes, because single quotes aren't escaped. */
 export const html = (parts: TemplateStringsArray, ...values: Value[]): Markup =>
   new Markup(String.raw({ raw: parts }, ...values.map(textOfValue)))
 

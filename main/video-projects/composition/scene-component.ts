@@ -1,4 +1,4 @@
-// Which component draws a scene, and how much text it takes.
+// Chooses the component that draws a scene, and shortens the scene's texts for it.
 
 import type { StoryboardScene } from '../storyboard/storyboard'
 import { truncateText } from '../text'
@@ -22,15 +22,15 @@ export function pickSceneComponent(
 
 const isGeneric = ({ name, role }: SceneComponent) => name === role
 
-/** They draw a few large words. */
+/** Returns true for components that show only a few large words. */
 const isCompact = ({ name }: SceneComponent) => /kinetic|swiss|zentrice|play|graph/.test(name)
 
 const MAX_LINES: Record<SceneRole, number> = { cover: 4, media: 4, evidence: 4, quote: 3, closing: 3 }
 
-/** What a scene without details shows. */
+/** The text of a scene without details. */
 const NO_DETAILS = ['Source point']
 
-/** The scene's detail lines, as many and as long as the component takes. */
+/** Returns the scene's detail lines, limited to the number and length that fit into the component. */
 export function sceneBulletPoints(component: SceneComponent, detail: string): string[] {
   const lines = detail
     .split('\n')

@@ -1,4 +1,4 @@
-// The markup of one scene.
+// Builds the markup of one scene.
 import type { StoryboardScene } from '../storyboard/storyboard'
 import { firstText, truncateText, twoDigits } from '../text'
 import { html, type Markup } from './html'

@@ -1,4 +1,4 @@
-// The ten looks of a video. Each draws its scenes with five components.
+// The ten designs of a video. Each draws its scenes with five components.
 import blank from './styles/blank.css?raw'
 import decisionTree from './styles/decision-tree.css?raw'
 import kineticType from './styles/kinetic-type.css?raw'
@@ -21,7 +21,7 @@ export interface SceneComponent {
   label: string
 }
 
-/** From where a scene's title comes in, and how. */
+/** The animation with which a scene's title enters. `x` and `y` are its distance from the final place. */
 export interface TitleMotion {
   x: number
   y: number
@@ -58,7 +58,7 @@ const sivuWebsite: Template = {
   css: '',
 }
 
-/** In the order in which they are offered. */
+/** The templates, in the order of the selection. */
 const templates = {
   'sivu-website': sivuWebsite,
   blank: { ...sivuWebsite, css: blank },
@@ -172,7 +172,7 @@ export type TemplateId = keyof typeof templates
 
 export const supportedTemplateIds = Object.keys(templates) as TemplateId[]
 
-/** Any other id stands for Sivu's own look. */
+/** Returns Sivu's own template for an unknown id. */
 export const normalizeHyperframesTemplateId = (id = ''): TemplateId =>
   supportedTemplateIds.find((supported) => supported === id.trim()) ?? 'sivu-website'
 

@@ -1,11 +1,11 @@
-// The animation of a video, as statements for the page's timeline.
+// Builds the animations of a video, as statements for the page's timeline.
 import { type Storyboard, sceneStarts } from '../storyboard/storyboard'
 import { pickSceneComponent } from './scene-component'
 import type { DetailAnimation, SceneRole, Template, TitleMotion } from './templates'
 
 type Values = Record<string, number | string>
 
-/** `at` is in seconds from the scene's start. The targets come in from these values to their place. */
+/** The targets change from these values to their normal ones. `at` is in seconds from the scene's start. */
 interface Entrance {
   targets: string[]
   from: Values
@@ -104,7 +104,7 @@ export const buildSceneTimeline = (
     .map((entrance) => buildStatement(entrance, scene, startSecond))
     .join(' ')
 
-/** In the order in which they are written. */
+/** The keys have the order in which they are written to the page. */
 const titleValues = ({ x, y, scale, rotation, duration, ease }: TitleMotion): Values => ({
   x,
   y,

@@ -1,4 +1,4 @@
-// What the composition page loads. Each project has copies, because a page from a project shall need no network.
+// Copies the packages that the composition page loads into each project, so that the page needs no network.
 import { copyFile } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
 import { ensureFolder, resolveLibrary } from '../../host'

@@ -1,4 +1,4 @@
-// From a question over the user's documents to a video project. The documents' texts come with the request.
+// Creates a video project from a question about the user's documents. The request contains the documents' texts.
 import type { KnowledgeBriefRequest, KnowledgeBriefResult } from '../../../bridge/video-projects'
 import { generateSceneNarration } from '../assets/narration'
 import { normalizeHyperframesTemplateId, type TemplateId } from '../composition/templates'

@@ -1,4 +1,4 @@
-// What both kinds of project share: their folder, and the files that the video tool expects in it.
+// Creates the folder of a project, and the files that the video tool expects in it.
 import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ensureFolder, hostSettings } from '../../host'
@@ -13,7 +13,7 @@ export interface NewProject {
   assetsPath: string
 }
 
-/** Makes a project's folder and hands it to `fill`. When that fails, nothing stays. */
+/** Creates a project's folder and passes it to `fill`. If that fails, the folder is deleted. */
 export async function createProject<Result>(
   name: string,
   fill: (project: NewProject) => Promise<Result>,
@@ -42,7 +42,7 @@ async function initHyperframesProject(path: string) {
 }
 
 interface ProjectContent {
-  /** By file name. What is no text is written as JSON. */
+  /** The contents by file name. Objects are written as JSON. */
   files: Record<string, object | string>
   storyboard: Storyboard
   composition: CompositionRequest
@@ -76,7 +76,7 @@ export async function writeProject(
 
 const toJson = (value: object) => JSON.stringify(value, null, 2)
 
-/** Paths that every reply names. The video comes with the first render. */
+/** Returns the paths for the reply. The video only exists after the first render. */
 export const projectPaths = ({ name, path }: NewProject, briefFile: string) => ({
   name,
   projectPath: path,

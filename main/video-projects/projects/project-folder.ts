@@ -1,4 +1,4 @@
-// Where the video projects lie, and which folder counts as one.
+// Knows the folder of the video projects, and checks whether a path is one of them.
 import { join, resolve, sep } from 'node:path'
 import { getAppPaths, pathExists } from '../../host'
 

@@ -1,9 +1,9 @@
-// Names of new projects, which are also their folders. They carry the time, so that each is used once.
+// Makes the names of new projects, which are also their folder names. They contain the time, so that each is unique.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { projectsRoot } from './project-folder'
 
-/** The time of the last name. Two projects of one millisecond would share a folder. */
+/** The time in the last name. Two projects in the same millisecond would otherwise share a folder. */
 let lastTime = 0
 
 export function websiteProjectName(url: string): string {

@@ -1,4 +1,4 @@
-// From a web address to a video project.
+// Creates a video project from a web address.
 import { join } from 'node:path'
 import type { WebsiteProjectResult, WebsiteVideoRequest } from '../../../bridge/video-projects'
 import { appLogger, hostSettings } from '../../host'
@@ -22,7 +22,7 @@ export async function createWebsiteVideoProject(request: WebsiteVideoRequest): P
   const url = request.url.trim()
   if (!/^https?:\/\//i.test(url)) throw new Error('URL must start with http:// or https://')
   const address = new URL(url).href
-  // Without the tool there is no capture. Texts, pictures and speech would be paid for nothing.
+  // The capture needs the tool. If it is missing, no money may be spent on texts, pictures and speech.
   await findVideoTool()
 
   const sceneCount = clampSceneCount(request.sceneCount)
@@ -136,7 +136,7 @@ export async function createWebsiteVideoProject(request: WebsiteVideoRequest): P
   })
 }
 
-/** Pictures and texts of the page for whoever edits the project. Fails only when the tool can't run. */
+/** Saves screenshots and texts of the page for people who edit the project. Throws only when the tool can't run. */
 async function captureWebsite(address: string, project: string): Promise<{ path: string; error?: string }> {
   const path = join(project, 'capture')
   const { code, stdout, stderr } = await runHyperframesCli({

@@ -5,7 +5,7 @@ import { findVideoTool, type ProcessEnd, ToolProcess } from './tool-process'
 interface CliRunRequest {
   args: readonly string[]
   cwd: string
-  /** Gets the output while the process runs, and can end it. */
+  /** Gets the output while the process runs. Cancelling the task ends the process. */
   task?: CommandTask
   timeoutMs?: number
 }
@@ -15,7 +15,7 @@ export interface CliRunResult extends ProcessEnd {
   stderr: string
 }
 
-/** Fails only when no process could be started: what an exit code means, the caller knows. */
+/** Throws only when the process can't be started, so the caller has to check the exit code. */
 export async function runHyperframesCli({
   args,
   cwd,
@@ -37,12 +37,12 @@ export async function runHyperframesCli({
 }
 
 interface Step {
-  /** The tool's command, and all that the task's events say of it. */
+  /** The tool's command. The task's events show it without the options. */
   name: string
   options?: readonly string[]
 }
 
-/** Ends with the first step that doesn't exit with 0. The output goes to the task alone. */
+/** Stops after the first step that doesn't exit with 0. The output only goes to the task's events. */
 export async function runHyperframesSteps(
   task: CommandTask,
   steps: readonly Step[],

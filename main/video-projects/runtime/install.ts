@@ -1,4 +1,4 @@
-// Installs the video tool. The earlier copy works until the new one has taken its place.
+// Installs the video tool. An earlier copy can be used until the new one replaces it.
 import { readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { ensureFolder, getAppPaths, unzipWith7z } from '../../host'
@@ -19,7 +19,7 @@ let installation: Promise<InstalledRuntime> | undefined
 
 export const isInstallingRuntime = () => installation !== undefined
 
-/** Requests that come while an installation runs share its outcome. */
+/** Concurrent calls share one installation. */
 export function installHyperframesRuntime(): Promise<InstalledRuntime> {
   installation ??= install().finally(() => {
     installation = undefined
@@ -69,7 +69,7 @@ async function installRuntimeFromZip(archive: string, target: string): Promise<v
   }
 }
 
-/** Of an installation that ended with its host. */
+/** Removes the folders of an installation during which the host was killed. */
 async function removeLeftovers(target: string) {
   const folder = dirname(target)
   const names = await readdir(folder).catch(() => [])
@@ -77,7 +77,7 @@ async function removeLeftovers(target: string) {
   await Promise.all(leftovers.map((name) => rm(join(folder, name), { recursive: true, force: true })))
 }
 
-/** The old folder is deleted last, so that a failure leaves it or brings it back. */
+/** The old folder is deleted last, so that it can be restored after a failure. */
 async function replaceFolder(source: string, target: string) {
   const old = `${target}.old-${process.pid}-${Date.now()}`
   const hasOld = await rename(target, old).then(
@@ -99,7 +99,7 @@ async function replaceFolder(source: string, target: string) {
 const PATCH_MARK = 'SIVU_HYPERFRAMES_DISABLE_BROWSER_OPEN'
 const OPENING = /import\("open"\)\.then\(\(mod\) => mod\.default\(([\s\S]*?)\)\)\.catch\(\(\) => \{\s*\}\);/g
 
-/** The tool opens the system's browser by itself; patched, it leaves that to whoever sets the variable. */
+/** Patches the tool, which opens the system's browser, so that the variable can prevent that. */
 export async function patchCliBrowserOpen(cliPath: string): Promise<void> {
   const source = await readFile(cliPath, 'utf8')
   if (source.includes(PATCH_MARK)) return

@@ -1,4 +1,4 @@
-// The managed copy of the video tool: where it lies, and when it can be used.
+// Finds the installed copy of the video tool, and checks whether it can be used.
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { getAppPaths, writeJson } from '../../host'
@@ -15,7 +15,7 @@ export interface InstalledRuntime {
 
 export const getRuntimeInstallDir = () => join(getAppPaths().aiPlugin.path, 'hyperframes-cli', runtimeVersion)
 
-/** Undefined unless the folder holds this version whole, and there is a browser for it. */
+/** Returns undefined unless the folder contains this version completely, and there is a browser for it. */
 export function resolveInstalledRuntime(root: string): InstalledRuntime | undefined {
   const cliPath = findCliScript(root)
   const browserPath = findHeadlessBrowserPath(root)
@@ -25,7 +25,7 @@ export function resolveInstalledRuntime(root: string): InstalledRuntime | undefi
 
 const SCRIPT = 'node_modules/hyperframes/dist/cli.js'
 
-/** "" when there is none. */
+/** Returns "" when there is none. */
 export function findCliScript(root: string): string {
   const paths = [SCRIPT, `node_modules/.pnpm/hyperframes@${HYPERFRAMES_VERSION}/${SCRIPT}`]
   return paths.map((path) => join(root, path)).find(existsSync) ?? ''
@@ -34,12 +34,12 @@ export function findCliScript(root: string): string {
 const MAC_BROWSER =
   '.cache/hyperframes/chrome/chrome-headless-shell/mac_arm-131.0.6778.85/chrome-headless-shell-mac-arm64/chrome-headless-shell'
 
-/** Not the script of that name on the search path: it would start the browser as its child. */
+/** The script of that name on the search path isn't used, because it would start the browser as its child. */
 const DEBIAN_BROWSER = '/usr/lib/chromium/chromium-headless-shell'
 
 /**
- * "" when there is none. The window's browser serves last, because the tool has to start it twice and takes
- * screenshots, which is slower.
+ * Returns "" when there is none. The window's browser is the last choice, because the tool has to start it twice and
+ * takes screenshots, which is slower.
  */
 export function findHeadlessBrowserPath(root: string): string {
   const isMacPackage = process.platform === 'darwin' && process.arch === 'arm64'
@@ -70,7 +70,7 @@ const assertExecutable = (path: string) => accessSync(path, constants.X_OK)
 
 const markerPath = (root: string) => join(root, 'sivu-runtime.json')
 
-/** "" when the marker is missing or unreadable. */
+/** Returns "" when the marker is missing or unreadable. */
 export function readRuntimeMarker(root: string): string {
   try {
     return JSON.parse(readFileSync(markerPath(root), 'utf8')).runtimeVersion || ''

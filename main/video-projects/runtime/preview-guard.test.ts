@@ -18,7 +18,7 @@ beforeAll(async () => {
 })
 afterAll(() => server.close())
 
-/** `PORT` in a header stands for the server's. */
+/** "PORT" in a header is replaced by the server's port. */
 const ask = (path: string, { method = 'GET', headers = {} as IncomingHttpHeaders } = {}) =>
   new Promise<string>((resolve, reject) => {
     const filled = JSON.parse(JSON.stringify(headers).replaceAll('PORT', String(port)))

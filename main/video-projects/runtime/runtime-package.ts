@@ -1,4 +1,4 @@
-// The archive that holds the video tool: where it can be had, and how it is known to be the right one.
+// Downloads the archive that contains the video tool, and knows the digest that it must have.
 import { constants, existsSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -15,7 +15,7 @@ import {
 
 const { SIVU_HYPERFRAMES_RUNTIME_URL, SIVU_HYPERFRAMES_RUNTIME_SHA256 } = process.env
 
-/** Made by the full set-up. */
+/** Created by `npm run setup`. */
 const localPackage = resolveResourcePath(
   '../video-runtime/hyperframes-cli.zip',
   './resources/video-runtime/hyperframes-cli.zip',
@@ -32,7 +32,7 @@ export function hyperframesRuntimeUrls(): string[] {
   ]
 }
 
-/** Fails when nobody has named one: an unchecked package would run with the user's rights. */
+/** Throws when no digest is configured, because an unchecked package would run with the user's rights. */
 export async function expectedDigest(): Promise<string> {
   const digest =
     SIVU_HYPERFRAMES_RUNTIME_SHA256 || (await readFile(`${localPackage}.sha256`, 'utf8').catch(() => ''))

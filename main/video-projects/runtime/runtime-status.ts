@@ -23,7 +23,7 @@ export function getHyperframesRuntimeStatus(): HyperframesRuntimeStatus {
 
 let check: Promise<InstalledRuntime> | undefined
 
-/** A success is remembered until the host ends, a failure is not. */
+/** Caches a success until the host ends. A failure isn't cached. */
 export function ensureRuntimeReady(): Promise<InstalledRuntime> {
   check ??= checkRuntime().catch((error) => {
     check = undefined

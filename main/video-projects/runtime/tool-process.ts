@@ -1,4 +1,4 @@
-// One process of the video tool. Whatever it starts ends with it, and it ends with the host.
+// Runs a process of the video tool. The processes that it starts end with it, and it ends with the host.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
@@ -27,29 +27,31 @@ export interface VideoTool {
   runtime: InstalledRuntime
 }
 
-/** Fails when Node.js or the runtime is missing. */
+/** Throws when Node.js or the runtime is missing. */
 export const findVideoTool = async (): Promise<VideoTool> => ({
   node: await resolveNodeRuntimePath(),
   runtime: await ensureRuntimeReady(),
 })
 
 export class ToolProcess {
-  /** Fails when the process can't be started. */
+  /** Rejects when the process can't be started. */
   readonly ended: Promise<ProcessEnd>
   hasEnded = false
   readonly #child: ChildProcess
-  /** Of the tool and of what it has started: each of its browsers leads a process group. */
+  /**
+   * The ids of the tool and of the processes that it has started. Each of its browsers has a process group of its own.
+   */
   readonly #processIds = new Set<number>()
   #killTimer: NodeJS.Timeout | undefined
 
-  /** Each argument reaches the tool unchanged. */
+  /** The arguments don't pass a shell, so they reach the tool unchanged. */
   constructor(
     { node, runtime }: VideoTool,
     args: readonly string[],
     { cwd, env }: { cwd: string; env?: NodeJS.ProcessEnv },
     onOutput: OutputListener,
   ) {
-    // The browsers' profiles would stay in the system's temporary folder.
+    // Otherwise the profiles of the tool's browsers would stay in the system's temporary folder.
     const folder = mkdtempSync(join(tmpdir(), 'sivu-video-'))
     const preload = pathToFileURL(hostProgramPath('video-tool-preload')).href
     this.#child = spawn(node, ['--import', preload, runtime.cliPath, ...args], {
@@ -85,7 +87,7 @@ export class ToolProcess {
       try {
         process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL')
       } catch {
-        // It belongs to the tool's own group, like ffmpeg, or has just ended.
+        // The process belongs to the tool's own group, like ffmpeg, or has just ended.
       }
     }
   }
@@ -102,7 +104,7 @@ export class ToolProcess {
   }
 }
 
-/** Runs for every process, since the variable or the search path may have been mended meanwhile. */
+/** Searches again for every process, because a missing program may have been installed meanwhile. */
 async function resolveNodeRuntimePath(): Promise<string> {
   if (isExecutable(bundledNodePath)) return bundledNodePath
   const other = process.env.SIVU_BUNDLED_NODE_PATH || (await findNodeOnPath())

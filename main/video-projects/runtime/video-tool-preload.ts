@@ -1,5 +1,5 @@
-// Runs in the video tool's process before its script. It keeps the tool to this machine, and ends with it all that it
-// has started.
+// Runs in the video tool's process before its script. It restricts the tool's servers to this machine, and ends the
+// processes that the tool has started when the tool ends.
 import type { ChildProcess } from 'node:child_process'
 import { subscribe } from 'node:diagnostics_channel'
 import { rmSync } from 'node:fs'
@@ -7,7 +7,7 @@ import { Server as HttpServer, type IncomingMessage, type ServerResponse } from 
 import { Server } from 'node:net'
 import { PreviewGuard } from './preview-guard'
 
-// The tool's servers name no host and ask for no login, so they would be open to the whole network.
+// The tool's servers specify no host and have no login, so they would be open to the whole network.
 const listen = Server.prototype.listen as (...args: unknown[]) => Server
 Server.prototype.listen = function (this: Server, ...args: unknown[]) {
   const [port, ...rest] = args
@@ -23,7 +23,7 @@ HttpServer.prototype.emit = function (this: HttpServer, event: string, ...args: 
   return emit.call(this, event, ...args)
 } as typeof HttpServer.prototype.emit
 
-/** What the host hears of each process that the tool starts. It ends them itself when the tool has no time to. */
+/** Sent to the host for each process that the tool starts, so that the host can kill it when the tool is too busy. */
 export interface ChildReport {
   pid: number
   isRunning: boolean
@@ -40,7 +40,7 @@ function report({ pid }: ChildProcess, isRunning: boolean) {
   if (pid && process.connected) process.send?.({ pid, isRunning } satisfies ChildReport)
 }
 
-/** Left to itself, the tool takes the end of its browsers for a crash, and starts new ones. */
+/** Ends the tool itself too, because it would take the end of its browsers for a crash and start new ones. */
 function end() {
   for (const child of children) {
     if (child.pid && child.exitCode === null && !child.signalCode) killGroup(child, child.pid)
@@ -56,11 +56,11 @@ function killGroup(child: ChildProcess, pid: number) {
   try {
     process.kill(-pid, 'SIGKILL')
   } catch {
-    child.kill('SIGKILL') // It leads no group, like ffmpeg.
+    child.kill('SIGKILL') // Other programs, such as ffmpeg, have no group of their own.
   }
 }
 
-/** The host does it too, unless it has been killed. */
+/** Needed when the host was killed. Otherwise it removes the folder too. */
 function removeFolder(path: string) {
   try {
     rmSync(path, { recursive: true, force: true })

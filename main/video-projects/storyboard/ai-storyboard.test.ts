@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { AgentService } from '../../../bridge/ai'
 import { FakePlatform } from '../../host/testing/fake-platform'
-import { rememberDesktop } from '../desktop'
+import { setDesktop } from '../desktop'
 import type { WebsiteContent } from '../website/website-content'
 import { generateWebsiteStoryboard } from './ai-storyboard'
 import type { Storyboard } from './storyboard'
@@ -34,7 +34,7 @@ test('a service that stops answering is given up, and the video is made of the p
   })
   const platform = new FakePlatform()
   const window = await platform.windows.open({ page: '', title: '', size: { width: 1, height: 1 } })
-  rememberDesktop({ platform, window })
+  setDesktop({ platform, window })
   const fallback = { scenes: [] } as unknown as Storyboard
   const request = {
     fallback,

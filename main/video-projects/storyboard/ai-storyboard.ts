@@ -1,4 +1,5 @@
-// Storyboards that an AI service writes. Without one, or when it fails, the fallback is used, and the reply says why.
+// Lets an AI service write a storyboard. Without a service, or when it fails, the fallback is used and the reply
+// contains the reason.
 import { extractJSONFromText, extractObjectFromText } from '../../../base/extract-json'
 import { isRecord, messageOf, textOf } from '../../../base/values'
 import type { KnowledgeBriefRequest } from '../../../bridge/video-projects'
@@ -33,9 +34,9 @@ export interface StoryboardResult {
   aiError?: string
 }
 
-/** What differs between the two kinds of project. */
+/** The differences between the two kinds of project. */
 interface Assignment {
-  /** In the names of its chat signals. */
+  /** The beginning of the chat's id. */
   signal: string
   logText: string
   temperature: number
@@ -143,7 +144,7 @@ async function askForStoryboard(
       temperature,
       contextAlreadyInjected: true,
     },
-    silence.signal, // Nobody outside knows this request, so nobody else cancels it.
+    silence.signal, // Only the timeout aborts this request.
   )
   try {
     for await (const piece of pieces) {

@@ -3,7 +3,9 @@ import type { StoryboardScene } from './storyboard'
 
 export type SceneText = Omit<StoryboardScene, 'durationSeconds'>
 
-/** Adds scenes before the last one while there are too few, drops those at the end that are too many, and times all. */
+/**
+ * Adds scenes before the last one, or removes scenes at the end, to get the wanted number, and sets their durations.
+ */
 export function finishScenes(
   scenes: SceneText[],
   sceneCount: number,
@@ -14,11 +16,11 @@ export function finishScenes(
   return timeScenes(all.slice(0, sceneCount), sceneCount)
 }
 
-/** A model may write fewer scenes than were asked for. Each still lasts as long as planned. */
+/** Sets the durations for the requested number of scenes, even if a model has written fewer. */
 export function timeScenes(scenes: SceneText[], requestedCount: number): StoryboardScene[] {
   const durations = sceneDurations(requestedCount)
   return scenes.map(({ id, ...scene }, index) => ({ id, durationSeconds: durations[index] ?? 0, ...scene }))
 }
 
-/** Detail lines, without the missing ones. */
+/** Joins the detail lines, without the missing ones. */
 export const detailLines = (lines: (string | undefined)[]): string => lines.filter(Boolean).join('\n')

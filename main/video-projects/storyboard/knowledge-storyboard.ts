@@ -1,4 +1,4 @@
-// The storyboard of a question over documents without AI. It also stands in when the AI gives none.
+// Builds the storyboard for a question about documents without AI. It is also used when the AI fails.
 import { uniq } from 'es-toolkit'
 import { textOf } from '../../../base/values'
 import type { BriefContext, KnowledgeBriefRequest } from '../../../bridge/video-projects'

@@ -1,4 +1,4 @@
-// Makes scenes of a model's answer, which may hold anything.
+// Reads the scenes in a model's answer, which can contain anything.
 import { isRecord } from '../../../base/values'
 import { firstText, normalizeSourceText, truncateText } from '../text'
 import { type SceneText, timeScenes } from './finish-scenes'
@@ -6,7 +6,7 @@ import type { StoryboardScene } from './storyboard'
 
 const MIN_SCENES = 3
 
-/** Too few usable scenes are replaced by the fallback's. */
+/** Returns the fallback's scenes when the answer has too few usable ones. */
 export function normalizeStoryboardScenes(
   answer: unknown,
   fallback: StoryboardScene[],
@@ -39,7 +39,7 @@ function normalizeScene(
   }
 }
 
-/** An empty list of points is an answer, too. */
+/** An empty list of bullets is valid and isn't replaced by the fallback. */
 function detailOf(
   { bullets, detail, subtitle }: Record<string, unknown>,
   fallback?: StoryboardScene,

@@ -1,4 +1,4 @@
-// What the AI is told of the template for which it writes.
+// Describes the chosen template to the AI.
 import { type TemplateId, templateOf } from '../composition/templates'
 
 const descriptions: Record<string, string> = {

@@ -1,4 +1,4 @@
-// How many scenes a video has, and how long each lasts.
+// Determines how many scenes a video has, and how long each lasts.
 import { clamp, range } from 'es-toolkit'
 
 const DEFAULT_SCENE_COUNT = 5

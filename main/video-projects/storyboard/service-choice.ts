@@ -1,4 +1,4 @@
-// Which AI service and model a video uses, for its texts and for its pictures.
+// Chooses the AI service and model for the texts and for the pictures of a video.
 import type { AgentService, AgentServiceModel } from '../../../bridge/ai'
 import { getChatModels, isServiceUsable } from '../../plugins'
 
@@ -52,7 +52,7 @@ type Choose = (services: AgentService[], serviceId?: string, modelId?: string) =
 export const resolveHyperframesChatService: Choose = (...request) => chooseService(chat, ...request)
 export const resolveImageService: Choose = (...request) => chooseService(images, ...request)
 
-/** Without an id the first that serves is taken. */
+/** Without an id, the first usable service or model is chosen. */
 function chooseService(
   { modelsOf, endpointOf, isCandidate, messages }: ChoiceRule,
   services: AgentService[],

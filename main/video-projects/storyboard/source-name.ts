@@ -3,7 +3,7 @@ import type { KnowledgeBriefRequest } from '../../../bridge/video-projects'
 
 type SourceFile = NonNullable<KnowledgeBriefRequest['files']>[number]
 
-/** With its extension; without a name by where it lies. */
+/** Returns the file's name with its extension, or its address when it has no name. */
 export function sourceDisplayName({ name, ext, link, path, fileId }: SourceFile): string {
   const given = textOf(name)
   if (!given) return firstText(link, path, fileId, 'Source')

@@ -1,4 +1,4 @@
-// The plan of a video, as "storyboard.json" holds it.
+// The plan of a video, as it is stored in "storyboard.json".
 import type { SceneImageAsset } from '../../../bridge/video-projects'
 import type { WebsiteContent } from '../website/website-content'
 
@@ -9,10 +9,10 @@ export interface StoryboardScene {
   voiceover: string
   /** What the scene shows. */
   visual: string
-  /** One point a line. */
+  /** One point per line. */
   detail: string
   stat?: string
-  /** From the project's folder, like `audioPath`. */
+  /** Relative to the project's folder, like `audioPath`. */
   imagePath?: string
   imageSource?: SceneImageAsset['source']
   imagePrompt?: string
@@ -31,7 +31,7 @@ export interface Storyboard {
   scenes: StoryboardScene[]
   stylePrompt: string
   source: WebsiteContent
-  /** Who has written it. */
+  /** The service and model that have written it. */
   ai?: { serviceId: string; modelId: string; generatedAt: string }
 }
 

@@ -1,4 +1,4 @@
-// The storyboard of a website without AI. It also stands in when the AI gives none.
+// Builds the storyboard for a website without AI. It is also used when the AI fails.
 import { firstText, truncateText } from '../text'
 import { extractSourcePoints } from '../website/source-points'
 import type { WebsiteContent } from '../website/website-content'

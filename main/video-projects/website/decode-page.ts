@@ -1,4 +1,4 @@
-// The text of a page, in whatever encoding it came.
+// Decodes a page by its byte order mark, the server's header or its own meta tag, in this order.
 
 const BYTE_ORDER_MARKS: [encoding: string, mark: number[]][] = [
   ['utf-8', [0xef, 0xbb, 0xbf]],

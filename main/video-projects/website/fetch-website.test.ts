@@ -44,7 +44,9 @@ test('tells why a page gave nothing', async () => {
     fetchError: 'HTTP 404',
   })
   expect(await fetchWebsiteContent(`${origin}/paper`)).toMatchObject({
-    ...{ title: '127.0.0.1', text: '', ...lists },
+    title: '127.0.0.1',
+    text: '',
+    ...lists,
     fetchError: 'The address leads to no page, but to application/pdf',
   })
   expect(await fetchWebsiteContent('http://127.0.0.1:1/')).toMatchObject({

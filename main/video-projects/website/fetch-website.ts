@@ -1,4 +1,4 @@
-// Fetches a page and takes from it what a video can tell.
+// Fetches a page and extracts the content for a video.
 import { promiseWithTimeout } from '../../../base/timeout'
 import { messageOf } from '../../../base/values'
 import { fetchOutside, hostProgramPath } from '../../host'
@@ -11,7 +11,7 @@ import type { WebsiteContent } from './website-content'
 const FETCH_TIMEOUT_MS = 30_000
 const MAX_PAGE_BYTES = 5 * 1024 * 1024
 const ARTICLE_TIMEOUT_MS = 5000
-const READ_TIMEOUT_MS = 30_000 // a large page takes a second or two, and more on a busy machine
+const READ_TIMEOUT_MS = 30_000 // A large page takes a second or two, and more on a busy machine.
 
 const HEADERS = {
   'user-agent': 'Sivu Hyperframes/1.0 Website Video Generator',
@@ -29,7 +29,7 @@ const nothing: PageContent = {
   imageUrls: [],
 }
 
-/** Never fails: what went wrong is in `fetchError`. */
+/** Never rejects: `fetchError` contains the reason of a failure. */
 export async function fetchWebsiteContent(url: string): Promise<WebsiteContent> {
   const fetchedAt = new Date().toISOString()
   try {
@@ -59,7 +59,7 @@ async function fetchPage(url: string): Promise<Page> {
   return { html: decodePage(body, type), address: response.url || url }
 }
 
-/** In a thread that can be ended, since a page may be made to keep its reader busy for ever. */
+/** Parses the page in a thread that can be ended, because a malicious page could take for ever. */
 async function readPageSafely(page: Page): Promise<PageContent> {
   const thread = new Thread(hostProgramPath('page-thread'))
   const read = (findsArticle: boolean) =>

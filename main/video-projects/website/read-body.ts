@@ -1,6 +1,6 @@
 import type { Response } from 'node-fetch'
 
-/** Reads the beginning of a response, however long the server would go on. */
+/** Reads at most `maxBytes` of a response, and then closes the connection. */
 export async function readBody(
   { body }: Response,
   maxBytes: number,

@@ -1,4 +1,4 @@
-// Takes the texts and pictures out of a page. Nothing that the page names is loaded or run.
+// Extracts the texts and the addresses of the pictures from a page. Nothing in the page is loaded or run.
 import { Readability } from '@mozilla/readability'
 import { parseHTML } from 'linkedom'
 import { parse, serialize } from 'parse5'
@@ -9,7 +9,7 @@ const MAX_TEXT_CHARS = 12_000
 const MAX_DESCRIPTION_CHARS = 240
 const MAX_IMAGES = 8
 const CLUTTER = 'script, style, noscript, svg, canvas, iframe, nav, footer, aside, form'
-/** Many pages have no blank between their paragraphs: the last word of one would be joined to the first of the next. */
+/** Many pages have no space between paragraphs, so the last word of one would be joined to the first of the next. */
 const BLOCK_END =
   /<[bh]r\b[^>]*>|<\/(?:h[1-6]|p|li|dt|dd|td|th|div|pre|header|section|article|blockquote|figcaption)>/g
 
@@ -17,7 +17,7 @@ export type PageContent = Omit<WebsiteContent, 'url' | 'fetchedAt' | 'fetchError
 
 interface PageSource {
   html: string
-  /** Where the page lies in the end, after redirects. */
+  /** The address of the page after redirects. */
   address: string
   /** Finding the article takes very long in some pages. Without it the texts come from the whole page. */
   findsArticle: boolean
@@ -68,6 +68,6 @@ export function readPage({ html, address, findsArticle }: PageSource): PageConte
   }
 }
 
-/** Until a picture is scrolled into view, many pages show an empty one in its place. */
+/** Many pages show an empty picture in place of the real one until it is scrolled into view. */
 const linkOf = (shown: string | null, later: string | null) =>
   later && (!shown || shown.startsWith('data:')) ? later : shown

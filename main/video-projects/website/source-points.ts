@@ -5,9 +5,9 @@ import type { WebsiteContent } from './website-content'
 const MAX_POINTS = 8
 
 export interface SourcePoints {
-  /** What the source says, in short. Never empty, like the next. */
+  /** The main points of the source. Never empty. */
   points: string[]
-  /** What it rests on. */
+  /** Quotations and paragraphs that support the points. Never empty. */
   evidence: string[]
 }
 

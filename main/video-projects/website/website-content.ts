@@ -1,6 +1,6 @@
-/** The text of a page, or of a question's documents. `source-content.json` holds it with its keys in this order. */
+/** The content of a page, or of a question's documents. "source-content.json" stores its fields in this order. */
 export interface WebsiteContent {
-  /** As it was given. */
+  /** The address that the user has entered. */
   url: string
   title: string
   description: string
