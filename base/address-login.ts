@@ -1,4 +1,4 @@
-// An address may hold a login: `https://user:password@host/`.
+// An address can contain a login: `https://user:password@host/`.
 
 export interface AddressWithLogin {
   url: string
@@ -8,7 +8,7 @@ export interface AddressWithLogin {
 
 const LOGIN = /^(\s*[a-z][a-z\d+.-]*:\/\/)([^/:]*)(?::([^/]*))?@/i
 
-/** Takes the login out of the address. It fills in the user name and the password where these are empty. */
+/** Removes the login from the address. It fills in the user name and the password where these are empty. */
 export function moveLoginOutOfAddress<T extends AddressWithLogin>(account: T): T {
   const [login, scheme = '', username = '', password = ''] = LOGIN.exec(account.url) ?? []
   if (!login) return account
@@ -20,7 +20,7 @@ export function moveLoginOutOfAddress<T extends AddressWithLogin>(account: T): T
   }
 }
 
-/** People also type a bare "%" there. */
+/** Returns the text as it is when it can't be decoded, because people also type a bare "%". */
 function decode(text: string): string {
   try {
     return decodeURIComponent(text)

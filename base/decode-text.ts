@@ -1,4 +1,4 @@
-// Text files say nowhere in which encoding they are written, so it is told by their bytes.
+// Text files don't name their encoding, so it is guessed from their bytes.
 import { CodedError } from './errors/coded-error'
 
 const BYTE_ORDER_MARKS = [
@@ -7,8 +7,8 @@ const BYTE_ORDER_MARKS = [
 ]
 
 /**
- * What most characters are that aren't ASCII, if the encoding is the right one. Read in a wrong one, a text consists of
- * rare characters. Where two fit as well, the earlier one is taken.
+ * The most frequent characters outside ASCII in the texts of each encoding. In a wrong encoding, a text consists of
+ * rare characters. If two encodings fit equally well, the earlier one is chosen.
  */
 const USUAL_CHARACTERS = {
   gb18030:
@@ -26,7 +26,7 @@ const SAMPLE_BYTES = 100_000
 const MAX_DAMAGED_SHARE = 0.1
 const MAX_NULL_SHARE = 0.01
 
-/** Throws for bytes that are no text. */
+/** Throws when the bytes aren't a text. */
 export function decodeText(bytes: Uint8Array): string {
   const sample = bytes.subarray(0, SAMPLE_BYTES)
   const encoding = encodingOf(sample)
@@ -44,7 +44,7 @@ function encodingOf(sample: Uint8Array): string {
   return unmarkedUtf16(sample) ?? (isUtf8(sample) ? 'utf-8' : likeliestOf(sample))
 }
 
-/** Every other byte of Latin letters is 0 in it. */
+/** Recognises UTF-16 without a byte order mark: every second byte of Latin letters is 0. */
 function unmarkedUtf16(sample: Uint8Array): string | undefined {
   const nulls = [0, 1].map((parity) => sample.filter((byte, at) => !byte && at % 2 === parity).length)
   const [even = 0, odd = 0] = nulls
@@ -53,7 +53,7 @@ function unmarkedUtf16(sample: Uint8Array): string | undefined {
   return odd > even ? 'utf-16le' : 'utf-16be'
 }
 
-/** Also when some characters are damaged, as after a careless cut. */
+/** Allows some damaged characters, as in a file that was cut within a character. */
 function isUtf8(sample: Uint8Array): boolean {
   const text = decode(sample, 'utf-8')
   const damaged = text.split('\ufffd').length - 1
@@ -69,7 +69,10 @@ function likeliestOf(sample: Uint8Array): string {
   return scores.reduce((best, one) => (one.score > best.score ? one : best)).encoding
 }
 
-/** As a stream, since a sample may end within a character. Without that, Node.js takes windows-1252 for ISO 8859-1. */
+/**
+ * Decodes as a stream, because a sample can end within a character, and Node.js treats windows-1252 correctly only
+ * then.
+ */
 const decode = (bytes: Uint8Array, encoding: string) =>
   new TextDecoder(encoding).decode(bytes, { stream: true })
 

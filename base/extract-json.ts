@@ -3,7 +3,7 @@ import { isRecord } from './values'
 /** Returns the JSON value in a model's reply, which may stand in a fence or between sentences, or null. */
 export const extractJSONFromText = (reply: string): unknown => findJson(reply)[0] ?? null
 
-/** The same when an object is expected, which may hold lists. */
+/** Returns only an object, and never a list that it contains. */
 export const extractObjectFromText = (reply: string): Record<string, unknown> | undefined =>
   findJson(reply).find(isRecord)
 

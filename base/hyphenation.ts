@@ -1,20 +1,20 @@
-// Whether a hyphen at the end of a line belongs to the word.
+// Decides whether a hyphen at the end of a line belongs to the word.
 
 /** As in "pre- and post-war". */
 export const SUSPENDED_HYPHEN_CONJUNCTION = /^(and|or|und|oder|bzw)$/
-/** Hardly ever written in one word with what follows. */
+/** These words are hardly ever written as one word with the next. */
 const OWN_PART = /^(self|well|cross)$/
-/** As in "state-of-the-art", before and behind the end of the line. */
+/** Parts of words such as "state-of-the-art", before and after the end of the line. */
 const LINKED_BEFORE = /-/
 const LINKED_BEHIND = /^(of|to|the|in|on|by|up|and|or)-/
-/** Many shorter words are endings too. */
+/** Many shorter words can also be the end of a split word. */
 const MIN_WORD_LENGTH = 5
 
 /**
- * Returns true when only the line break brought the hyphen between `before` and `behind`. `isInUse` says whether the
- * document has a lower-case text elsewhere; blanks around that text ask for a whole word.
+ * Returns true when the hyphen between `before` and `behind` is only there because of the line break. `isInUse` returns
+ * whether the document contains a lower-case text elsewhere. It gets spaces around the text to search for a whole word.
  */
-export function isPartedWord(before: string, behind: string, isInUse: (word: string) => boolean): boolean {
+export function isSplitWord(before: string, behind: string, isInUse: (word: string) => boolean): boolean {
   if (!/\p{L}$/u.test(before) || !/^\p{L}/u.test(behind)) return false // "COVID-19"
   if (LINKED_BEFORE.test(before) || LINKED_BEHIND.test(behind) || OWN_PART.test(before)) return false
   const [first, second] = [before.toLowerCase(), behind.toLowerCase()]

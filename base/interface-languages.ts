@@ -14,7 +14,7 @@ export interface InterfaceLanguageInfo {
   locale: string
   /** Other codes of the language, in lower case and with underscores. */
   spellings: readonly string[]
-  /** The languages to show where somebody else's text, as that of a plugin, isn't there in this one. */
+  /** The languages to show when a text from elsewhere, such as a plugin's, is missing in this one. */
   fallbacks: readonly string[]
 }
 
@@ -29,7 +29,7 @@ const otherSpellings = new Map<string, string>([
   ['ko', 'en'], // Earlier versions offered Korean.
 ])
 
-/** Codes that are no language of the interface stay, so that a later version can know them. */
+/** Returns unknown codes unchanged, because a later version may know them. */
 export function normalizeAppLanguage(language: unknown): string {
   const code = String(language || '')
     .trim()
@@ -38,7 +38,7 @@ export function normalizeAppLanguage(language: unknown): string {
   return otherSpellings.get(code) ?? (code || 'en')
 }
 
-/** Settings can hold other codes. The interface is English then. */
+/** Returns English for unknown codes, which settings can contain. */
 export function toInterfaceLanguage(language: unknown): InterfaceLanguage {
   const code = normalizeAppLanguage(language)
   return interfaceLanguageCodes.find((known) => known === code) ?? 'en'

@@ -5,7 +5,7 @@ export class JobLimit {
 
   constructor(private readonly limit: number) {}
 
-  /** The signal takes a job out of the queue; one that has started must heed it itself. */
+  /** The signal removes a waiting job from the queue. A job that has started must handle it itself. */
   async run<T>(job: () => Promise<T>, signal?: AbortSignal): Promise<T> {
     signal?.throwIfAborted()
     if (this.#running < this.limit) this.#running++

@@ -1,4 +1,4 @@
-/** What runs on this machine is reached without the user's proxy. */
+/** Returns true for addresses on this machine, which are reached without the user's proxy. */
 export function isLoopback(url: string): boolean {
   const hostname = URL.canParse(url) ? new URL(url).hostname : ''
   return /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/.test(hostname)

@@ -1,4 +1,4 @@
-// What the downloader says about a video, cut to what is of use. In full it lists thousands of subtitle addresses.
+// Shortens the downloader's information about a video, which can include thousands of subtitle addresses.
 import { uniq } from 'es-toolkit'
 import { collapseSpace, shorten } from './cut-text'
 import { isRecord, listOf, textOf } from './values'

@@ -1,5 +1,5 @@
-// How ffmpeg and ffprobe are given a file. Its ending says nothing: a playlist that calls itself a film could make them
-// read other recordings or call addresses. So they may take only formats that hold their own pictures and sounds.
+// Passes a file to ffmpeg and ffprobe. A playlist with the ending of a film could make them read other files or request
+// addresses, so they may only read formats that contain their own pictures and sounds.
 
 const FORMATS = [
   'aac,ac3,aiff,amr,ape,asf,au,avi,caf,dts,eac3,flac,flv,gif,matroska,mov,mp3,mpeg,mpegts,mpegvideo,mxf,nut,ogg,rm',

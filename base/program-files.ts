@@ -1,4 +1,4 @@
-/** What a system's opener would run instead of showing: programs, scripts, installers, and links that start others. */
+/** Files that a system would run instead of showing: programs, scripts, installers, and links that start others. */
 const PROGRAM_ENDINGS = new Set(
   [
     'appinstaller appref-ms appx appxbundle application bat chm cmd com cpl diagcab exe gadget hta inf ins isp',
@@ -10,7 +10,7 @@ const PROGRAM_ENDINGS = new Set(
   ].flatMap((endings) => endings.split(' ')),
 )
 
-/** Windows ignores dots and blanks at the end of a name. */
+/** Ignores dots and spaces at the end of a name, as Windows does. */
 export const endingOf = (path: string): string =>
   /[^\\/]\.([^\\/.]+)$/.exec(path.replace(/[. ]+$/, ''))?.[1]?.toLowerCase() ?? ''
 

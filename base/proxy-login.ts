@@ -1,6 +1,6 @@
-// A proxy that wants a login gets it in its host name, as "user:password@host".
+// The login for a proxy is part of its host name, as in "user:password@host".
 
-/** A password may itself hold "@" and ":". */
+/** The password itself can contain "@" and ":". */
 const LOGIN = /^((?:[a-z\d]+:\/\/)?[^:@]*:)(.*)(@[^@]*)$/is
 
 /** Returns a host name without a password as it is. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { askWithPauses } from './rate-limit'
+import { retryOnRateLimit } from './rate-limit'
 
 beforeEach(() => vi.useFakeTimers({ now: 0 }))
 afterEach(() => vi.useRealTimers())
@@ -18,7 +18,7 @@ test.each([
     if (ask.mock.calls.length < answeredAt) throw failure
     return 'answer'
   })
-  const asking = askWithPauses(ask).catch((error: Error) => error.message)
+  const asking = retryOnRateLimit(ask).catch((error: Error) => error.message)
   await vi.runAllTimersAsync()
   expect([await asking, Date.now()]).toEqual([outcome, waitedMs])
 })

@@ -4,11 +4,13 @@ import type { ServiceRefusal } from './plugin/host-tools'
 const TOO_MANY_REQUESTS = 429
 const MAX_WAITS = 3
 const DEFAULT_WAIT_MS = 2000
-/** A service that names a longer time has run out of quota. */
+/** A service that asks for a longer pause has run out of quota. */
 const MAX_WAIT_MS = 300_000
 
-/** Asks again when the service wants a pause first, after as long as it says. Any other failure is thrown. */
-export async function askWithPauses<T>(ask: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+/**
+ * Repeats a request that the service has refused with 429, after the pause that it asks for. Throws any other error.
+ */
+export async function retryOnRateLimit<T>(ask: () => Promise<T>, signal?: AbortSignal): Promise<T> {
   for (let waits = 0; ; waits++) {
     try {
       return await ask()
@@ -21,7 +23,7 @@ export async function askWithPauses<T>(ask: () => Promise<T>, signal?: AbortSign
   }
 }
 
-/** "Retry-After" holds seconds or a date. */
+/** "Retry-After" contains seconds or a date. */
 function waitMsOf(retryAfter: string | undefined): number | undefined {
   if (!retryAfter) return undefined
   const ms = Number.isNaN(Number(retryAfter))

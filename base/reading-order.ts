@@ -9,14 +9,12 @@ export type Box = [Point, Point, Point, Point]
 type Edge = 'left' | 'right' | 'top' | 'bottom'
 type Area = Record<Edge | 'height', number> & { box: Box }
 
-/** Fewer stand side by side in the same line. */
+/** Fewer boxes side by side are pieces of the same line. */
 const MIN_COLUMN_LINES = 3
 /** As a multiple of the line's height. Shorter lines are cells of a table, which people read row by row. */
 const MIN_COLUMN_WIDTH = 8
 
-/**
- * Column after column, each from top to bottom; vertical lines from right to left.
- */
+/** Sorts the lines column by column, each from top to bottom. Vertical lines are sorted from right to left. */
 export function inReadingOrder(boxes: Box[]): Box[] {
   const isTurned = boxes.filter(isVertical).length > boxes.length / 2
   return read(boxes.map((box) => toArea(box, isTurned ? turn(box) : box))).map(({ box }) => box)
@@ -30,7 +28,7 @@ export function distance(a: Point, b: Point) {
   return Math.hypot(a.x - b.x, a.y - b.y)
 }
 
-/** As seen by who turns the page so far to the left that vertical lines lie below each other. */
+/** Turns the box with its page to the left, so that vertical lines become horizontal ones below each other. */
 function turn([topLeft, ...others]: Box) {
   return [...others, topLeft].map(({ x, y }) => ({ x: y, y: -x })) as Box
 }
@@ -42,7 +40,7 @@ function toArea(box: Box, [topLeft, topRight, bottomRight, bottomLeft]: Box): Ar
     box,
     left: Math.min(topLeft.x, bottomLeft.x),
     right: Math.max(topRight.x, bottomRight.x),
-    // Lines of a page that lies askew, or is set tightly, reach into each other.
+    // On a skewed page, or with little space between the lines, the boxes of the lines overlap.
     top: middle - height / 4,
     bottom: middle + height / 4,
     height,
@@ -55,7 +53,7 @@ function read(areas: Area[]): Area[] {
   return parts ? parts.flatMap(read) : areas.toSorted((a, b) => a.top - b.top)
 }
 
-/** In two, at the widest gap. Undefined when there is none. */
+/** Splits the areas in two at the widest gap. Returns undefined when there is none. */
 function cut(areas: Area[], start: Edge, end: Edge) {
   const sorted = areas.toSorted((a, b) => a[start] - b[start])
   let reached = sorted[0]?.[end] ?? 0

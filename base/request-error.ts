@@ -1,7 +1,7 @@
 const ADDRESS = /https?:\/\/[^\s"'`)>\]]*/gi
 const DEFAULT_FALLBACK = '请求失败'
 
-/** Shortens the failure of an outside request to what a user can read: no addresses, no transport prefixes. */
+/** Makes the error of an outside request readable, by removing addresses and transport prefixes. */
 export function normalizeRequestError(error: string, fallbackText = ''): string {
   const fallback = fallbackText.trim() || DEFAULT_FALLBACK
   const { words, isReason } = shortenRequestError(error)
@@ -9,7 +9,7 @@ export function normalizeRequestError(error: string, fallbackText = ''): string 
   return isReason ? withReason(fallback, words) : words
 }
 
-/** `isReason`: the words say why something failed, but not what. */
+/** `isReason` is true when the words say why something has failed, but not what. */
 export function shortenRequestError(error: string): { words: string; isReason: boolean } {
   const text = tidy(error.replace(ADDRESS, ''))
   const reason = /reason:(.*)$/is.exec(text) ?? /failed(?:\s*\(\d+\))?:(.*)$/is.exec(text)
@@ -25,12 +25,12 @@ export function shortenRequestError(error: string): { words: string; isReason: b
   return { words: /^failed$/i.test(words) ? '' : words, isReason: false }
 }
 
-/** After a sentence stands no colon. After Latin letters it is narrow, after Chinese and Japanese ones wide. */
-export function withReason(told: string, reason: string): string {
-  if (!reason) return told
-  if (/[.!?]$/.test(told)) return `${told} ${reason}`
-  if (/[。！？]$/.test(told)) return told + reason
-  return told + (/[\p{Script=Latin}\d)]$/u.test(told) ? ': ' : '：') + reason
+/** Adds the reason without a colon after a sentence, with ":" after Latin letters, and with "：" after other ones. */
+export function withReason(message: string, reason: string): string {
+  if (!reason) return message
+  if (/[.!?]$/.test(message)) return `${message} ${reason}`
+  if (/[。！？]$/.test(message)) return message + reason
+  return message + (/[\p{Script=Latin}\d)]$/u.test(message) ? ': ' : '：') + reason
 }
 
 const tidy = (text: string) =>

@@ -1,4 +1,4 @@
-// What a question asks for, told by its words in all languages of the interface.
+// Recognises what a question asks for by its words, in all languages of the interface.
 
 export const MIND_MAP_WORDS = /\bmind\s*map\b|\bmarkmap\b|思维导图|心智[图圖]|マインドマップ/i
 const SUMMARY_WORDS = /总结|總結|要約|\bsummary\b|\bsummarize\b/i
@@ -7,6 +7,6 @@ const WHOLE_TEXT_WORDS =
 
 export const isMindMapRequest = (text: string): boolean => MIND_MAP_WORDS.test(text)
 export const isSummaryRequest = (text: string): boolean => SUMMARY_WORDS.test(text)
-/** No single passage answers it. */
+/** Returns true when no single passage can answer the question. */
 export const isWholeTextRequest = (text: string): boolean =>
   isMindMapRequest(text) || isSummaryRequest(text) || WHOLE_TEXT_WORDS.test(text)

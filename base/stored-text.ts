@@ -3,8 +3,8 @@ import { isRecord } from './values'
 const TEXT_FIELDS = ['content', 'text', 'markdown', 'body', 'mainText', 'fullText']
 
 /**
- * The text in what lies beside a document: a plain text, a transcript, a document of the rich-text editor, or a record
- * around one of them. Each entry of a list is a line.
+ * Returns the text that is stored beside a document. The value can be a plain text, a transcript, a document of the
+ * rich-text editor, or a record that contains one of them. Each entry of a list becomes a line.
  */
 export function storedText(value: unknown): string {
   if (Array.isArray(value)) return joinLines(value)
@@ -18,7 +18,7 @@ export function storedText(value: unknown): string {
   return typeof value.type === 'string' ? '' : joinLines(Object.values(value))
 }
 
-/** A paragraph or the like of the editor, whose words are cut wherever their style changes. */
+/** Returns true for a paragraph or a similar node of the editor. Its text is split wherever the style changes. */
 export const isTextblock = (node: Record<string, unknown>): node is { content: unknown[] } =>
   typeof node.type === 'string' && Array.isArray(node.content) && node.content.some(isTextNode)
 
@@ -26,7 +26,7 @@ export const textOfTextblock = ({ content }: { content: unknown[] }): string =>
   content
     .map((node, index) => {
       const address = addressOf(node)
-      // Whoever is asked about a text should know where its links lead.
+      // The address of a link is added after its text, because an AI model should know where it leads.
       const isEnd = address && address !== addressOf(content[index + 1])
       const text = inlineText(node)
       return isEnd && !text.includes(address) ? `${text} (${address})` : text
@@ -34,7 +34,7 @@ export const textOfTextblock = ({ content }: { content: unknown[] }): string =>
     .join('')
     .trim()
 
-/** Of a link to the web, which may consist of several pieces. */
+/** Returns the address when the node belongs to a web link. A link can consist of several nodes. */
 function addressOf(node: unknown): string | undefined {
   const marks = isRecord(node) && Array.isArray(node.marks) ? node.marks.filter(isRecord) : []
   const { attrs } = marks.find(({ type }) => type === 'link') ?? {}

@@ -9,7 +9,7 @@ export function textOf(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
 }
 
-/** The first that `textOf` finds a text in, or "". */
+/** Returns the first text that `textOf` finds in the values, or "". */
 export const firstText = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
 
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

@@ -1,4 +1,4 @@
-// Prints the application's figures of speed.
+// Runs the benchmarks and prints their figures.
 import { buildIfChanged } from './build.mjs'
 import { bundledScript } from './bundled-script.mjs'
 import { root } from './project.mjs'

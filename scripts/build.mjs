@@ -1,4 +1,4 @@
-// Builds the application into `dist`, unless its sources are those of the last build.
+// Builds the application into `dist`, unless its sources haven't changed since the last build.
 import { spawnSync } from 'node:child_process'
 import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -27,13 +27,13 @@ export function buildIfChanged() {
   if (!isBuilt()) buildAnew()
 }
 
-/** In a process of its own, so that the caller keeps none of the memory that building takes. */
+/** Builds in a separate process, so that the caller doesn't keep the memory that building takes. */
 export function buildAnew() {
   const { status } = spawnSync(process.execPath, [import.meta.filename], { cwd: root, stdio: 'inherit' })
-  if (status !== 0) process.exit(1) // the build has said why
+  if (status !== 0) process.exit(1) // The build has printed the reason.
 }
 
-/** The packages in `resources` are made by the build itself. */
+/** Leaves out the packages in `resources`, because the build itself creates them. */
 const mark = () =>
   fingerprint(
     sources.map((path) => join(root, path)),
@@ -42,8 +42,8 @@ const mark = () =>
 export const isBuilt = () => existsSync(dist) && isStamped('build', mark())
 
 async function build() {
-  const built = mark() // taken before, so that a change made meanwhile is built next time
-  // Tests and Vite's own tools set another one, with which React is built several times slower.
+  const built = mark() // Taken before the build, so that a change during it is built next time.
+  // Tests and Vite's own tools set another value, which makes the built React several times slower.
   process.env.NODE_ENV = 'production'
   const { build: viteBuild } = await import('vite')
   const { packEngines } = await import('./engines.mjs')
@@ -68,7 +68,7 @@ async function build() {
       packEngines(),
     ])
     cpSync(hostProgramsFolder, join(folder, 'programs'), { recursive: true })
-    cpSync(join(folder, 'window/pdf-viewer'), join(folder, 'apps/pdfjs'), { recursive: true }) // for the static server
+    cpSync(join(folder, 'window/pdf-viewer'), join(folder, 'apps/pdfjs'), { recursive: true }) // For the static server.
     copyResources(folder)
     replaceDist(folder)
     stamp('build', built)
@@ -77,7 +77,7 @@ async function build() {
   }
 }
 
-/** Runs in a page before the page's own scripts: one classic script. */
+/** Builds the classic script that runs in a page before the page's own scripts. */
 const pageScript = (outDir) => ({
   configFile: false,
   root,
@@ -95,7 +95,7 @@ const pageScript = (outDir) => ({
 
 const handOver = join(root, 'main/hand-over.ts')
 
-/** All that is needed to start the browser comes in one file, since everything else waits for it. */
+/** Puts all modules that are needed to start the browser into one file, because everything else waits for them. */
 function launchChunk() {
   let inLaunch
   const name = (id, graph) => {
@@ -106,8 +106,8 @@ function launchChunk() {
 }
 
 /**
- * A flat folder: the host finds its resources from the place of its modules. Their names change with their contents,
- * since the start script may have loaded the ones of an older build.
+ * Builds the host into a flat folder, because it finds its resources relative to its modules. File names change with
+ * their contents, because the start script may already have loaded files of an older build.
  */
 const host = (outDir) => ({
   configFile: false,
@@ -116,10 +116,10 @@ const host = (outDir) => ({
   ssr: {
     noExternal: true,
     external: [
-      '@anthropic-ai/claude-agent-sdk', // its licence allows no copy, and it starts a script from beside itself
-      'pdfjs-host', // loads its worker from beside itself, and a native canvas
+      '@anthropic-ai/claude-agent-sdk', // its licence allows no copy, and it starts a script in its own folder
+      'pdfjs-host', // loads a worker in its own folder, and a native canvas
       '@napi-rs/canvas', // native
-      'bufferutil', // native, and only tried for by `ws`
+      'bufferutil', // native, and optional for `ws`
       'utf-8-validate',
     ],
   },
@@ -140,7 +140,7 @@ const host = (outDir) => ({
   },
 })
 
-/** Beside the host's folder, and only those for this machine: there the host looks for them. */
+/** Copies the resources for this machine next to the host's folder, where the host looks for them. */
 function copyResources(folder) {
   for (const name of readdirSync(join(root, 'resources'))) {
     const source = join(root, 'resources', name)
@@ -149,7 +149,7 @@ function copyResources(folder) {
   }
 }
 
-/** In one step, so that nobody ever finds half a build. */
+/** Replaces `dist` by renaming, so that it never contains half a build. */
 function replaceDist(folder) {
   const old = `${folder}.old`
   if (existsSync(dist)) renameSync(dist, old)

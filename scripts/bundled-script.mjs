@@ -1,4 +1,4 @@
-// Code that runs in a page that is not ours travels as text. `import source from './module.ts?bundled'` gives it.
+// Bundles code for pages that aren't ours into a text: `import source from './module.ts?bundled'`.
 import { bundlerChecks, root } from './project.mjs'
 
 const SUFFIX = '?bundled'

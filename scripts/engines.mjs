@@ -1,5 +1,5 @@
-// Bundles the folders of `engines/` and packs them as built-in plugins. `docs/engines.md` tells what a folder holds.
-// Tests get a single one with: node scripts/engines.mjs bundle|pack SOURCE_FOLDER OUTPUT_FOLDER
+// Bundles the folders of `engines/` and packs them as built-in plugins. `docs/engines.md` describes these folders.
+// Tests build a single one with: node scripts/engines.mjs bundle|pack SOURCE_FOLDER OUTPUT_FOLDER
 import { createHash } from 'node:crypto'
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
@@ -50,7 +50,7 @@ async function packEngine(sourceFolder, packagesFolder) {
 
 /**
  * A built-in package is installed only when its version is new. Packages aren't in git, so a fresh checkout can't know
- * which version a user has: the clock, in minutes, is what keeps the number rising.
+ * which version a user has. The number therefore comes from the clock, in minutes, and always rises.
  */
 function nextVersion(earlierFiles) {
   const earlier = earlierFiles.map((file) => Number(file.match(/(\d+)\.zevar$/)?.[1] ?? 0))

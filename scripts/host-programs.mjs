@@ -19,7 +19,7 @@ const programs = [
   'main/video-projects/website/page-thread.ts',
 ]
 
-/** Packages stay outside the bundles: these load native code and workers from beside themselves. */
+/** Packages aren't bundled, because some load native code and workers from their own folders. */
 export default async function buildHostPrograms() {
   const { build } = await import('vite')
   mkdirSync(hostProgramsFolder, { recursive: true })
@@ -37,7 +37,8 @@ export default async function buildHostPrograms() {
         },
       })
       const name = `${basename(source, '.ts')}.mjs`
-      // At this moment a test may be starting the old file, and the build may be copying the folder.
+      // Put in place by renaming, because a test may just be starting the old file, or the build may be copying the
+      // folder.
       const partial = join(cacheFolder, `${name}.${process.pid}`)
       writeFileSync(partial, output[0].code, { mode: 0o755 })
       renameSync(partial, join(hostProgramsFolder, name))

@@ -1,4 +1,4 @@
-// The npm packages, installed anew when the lock file asks for others than those that are here.
+// Installs the npm packages when the lock file lists others than those that are installed.
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -7,7 +7,7 @@ import { fingerprint, isStamped, root, stamp } from './project.mjs'
 
 const lockFile = join(root, 'package-lock.json')
 const patchesFile = join(root, 'scripts/patches.mjs')
-const installedFile = join(root, 'node_modules/.package-lock.json') // npm's own note of what it has installed
+const installedFile = join(root, 'node_modules/.package-lock.json') // npm's own list of the installed packages
 
 export function installPackages() {
   const mark = () => fingerprint([lockFile, installedFile, patchesFile])

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { root } from './project.mjs'
 
 /**
- * The PDF engine trusts a font's table of characters even if it lists only some of them, as many programs write it, and
- * loses the others, mostly "fi" and "fl". The font's own encoding then knows them.
+ * Many programs write a font's table of characters with only some of them. The PDF engine then loses the others, mostly
+ * "fi" and "fl". This patch reads them from the font's own encoding.
  */
 export const lettersFromFont = [
   [
@@ -33,7 +33,9 @@ export function patchPackages() {
   }
 }
 
-/** Each place must be there exactly once, so that another version of the package stops the build instead of going wrong. */
+/**
+ * Each place must be there exactly once, so that another version of the package stops the build instead of going wrong.
+ */
 export function replaceOnce(source, replacements, name) {
   return replacements.reduce((patched, [old, changed]) => {
     const places = patched.split(old).length - 1

@@ -1,5 +1,5 @@
-// What comes from the system: a browser that draws the windows, ffmpeg for media, 7-Zip for archives, fonts, and the
-// programs behind the engines.
+// Finds or installs what comes from the system: a browser that draws the windows, ffmpeg for media, 7-Zip for archives,
+// fonts, and the programs behind the engines.
 import { execFileSync, spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, realpathSync, rmSync, statSync, symlinkSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
@@ -12,7 +12,7 @@ const isLinuxDesktop = platform === 'linux' && Boolean(env.DISPLAY || env.WAYLAN
 const programs = [
   {
     name: 'A browser of the Chromium family',
-    // Elsewhere than on Linux only the host knows where to look, and says itself when there is none.
+    // On other systems only the host knows where to look, and reports a missing browser itself.
     isReady: () => platform !== 'linux' || Boolean(env.SIVU_BROWSER || findOnPath(browsers)),
     debianPackage: 'chromium',
     advice: 'install Chromium, Google Chrome or Microsoft Edge',
@@ -123,7 +123,7 @@ function onPath(program, debianPackage = program) {
   }
 }
 
-/** Installs what is missing where it may; what it may not install, it names with the way to get it. */
+/** Installs missing programs if it has the rights. For the others, it prints how to get them. */
 function installMissing(wanted) {
   let missing = wanted.filter((program) => !program.isReady())
   if (missing.length && process.getuid?.() === 0 && findOnPath(['apt-get'])) {
@@ -149,7 +149,7 @@ function installDebianPackages(names) {
 
 let isIndexFresh = false
 
-/** Only root may; others download by the index that the system has. */
+/** Only root can do this. Other users download with the index that the system has. */
 export function updateDebianIndex() {
   if (isIndexFresh || process.getuid?.() !== 0) return
   execFileSync('apt-get', ['update', '-qq'], { stdio: ['ignore', 'ignore', 'inherit'] })
@@ -169,23 +169,23 @@ function isLinked(folder, program, names = [program]) {
 /** The video tool runs under the Node.js that sets Sivu up. */
 const linkNode = () => link('node', platform === 'win32' ? 'node.exe' : 'node', () => process.execPath)
 
-/** Returns whether there is such a program. */
+/** Returns false when the program is missing. */
 function link(folder, fileName, findProgram) {
   const path = join(root, 'resources', folder, platform, arch, fileName)
   if (existsSync(path)) return true
   const program = findProgram()
   if (!program) return false
   mkdirSync(dirname(path), { recursive: true })
-  rmSync(path, { force: true }) // a link whose program has moved
+  rmSync(path, { force: true }) // The link may lead to a program that has moved.
   if (platform === 'win32')
-    copyFileSync(realpathSync(program), path) // links need special rights there
+    copyFileSync(realpathSync(program), path) // On Windows, links need special rights.
   else symlinkSync(program, path)
   return true
 }
 
 const hasFontFor = (language) => hasFont(`:lang=${language}`)
 
-/** `pattern` is one of fontconfig. Returns true on other systems, which bring all fonts that are needed here. */
+/** `pattern` is a pattern of fontconfig. Returns true on other systems, which have all needed fonts. */
 function hasFont(pattern) {
   if (platform !== 'linux') return true
   const name = `font-${pattern.replace(/\W+/g, '-')}`
@@ -195,7 +195,7 @@ function hasFont(pattern) {
   return isThere
 }
 
-/** Changes when a package brings or takes fonts. Asking for one takes longer than all the other checks together. */
+/** Changes when a package adds or removes fonts. Searching for a font takes longer than all other checks together. */
 function fontsMark() {
   const times = ['', 'opentype', 'truetype'].map((folder) => {
     return statSync(join('/usr/share/fonts', folder), { throwIfNoEntry: false })?.mtimeMs

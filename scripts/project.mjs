@@ -1,4 +1,5 @@
-// What the scripts share: where the project lies, and stamps that tell whether files changed since a step was done.
+// Shared by the scripts: the paths of the project, and stamps that show whether files have changed since a step was
+// done.
 import { createHash } from 'node:crypto'
 import { lstatSync, mkdirSync, readdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -7,12 +8,12 @@ import { fileURLToPath } from 'node:url'
 export const root = dirname(import.meta.dirname)
 export const cacheFolder = join(root, 'node_modules/.cache/sivu')
 
-/** For every bundle: whoever starts Sivu needs no report of how long the bundler's plugins take. */
+/** Turns off the bundler's report on its slow plugins, because users don't need it. */
 export const bundlerChecks = { bundlerTimings: false }
 
 export const projectVersion = () => JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version
 
-/** Whether a script was started itself, not imported by another. */
+/** Returns true when a script was started itself, and not imported by another one. */
 export const isProgram = (url) => realpathSync(process.argv[1]) === fileURLToPath(url)
 
 const stampPath = (name) => join(cacheFolder, `${name}.stamp`)
@@ -30,7 +31,10 @@ export function stamp(name, mark) {
   writeFileSync(stampPath(name), mark)
 }
 
-/** Changes with any file below the paths; links are not followed. Sizes and times tell, not contents: that costs a few milliseconds. */
+/**
+ * Returns a hash that changes with any file below the paths. Links aren't followed. The hash uses sizes and times
+ * instead of contents, so it only takes a few milliseconds.
+ */
 export function fingerprint(paths, isIncluded = () => true) {
   const hash = createHash('sha1')
   const add = (path) => {

@@ -1,4 +1,4 @@
-// Brings everything that the project needs onto this machine: npm packages and outside programs.
+// Installs everything that the project needs: npm packages and outside programs.
 import { installPackages } from './packages.mjs'
 import { installPrograms, installTestPrograms } from './programs.mjs'
 import { isProgram } from './project.mjs'
@@ -11,7 +11,9 @@ export function setUp() {
   installPrograms()
 }
 
-/** Adds what tests and benchmarks need, the peers that judge our output and real sample files, and the video tool. */
+/**
+ * Also installs what tests and benchmarks need, such as programs that check our output and samples, and the video tool.
+ */
 export function setUpFully() {
   setUp()
   installTestPrograms()

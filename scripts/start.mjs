@@ -1,4 +1,4 @@
-// Opens Sivu: in the instance that runs already, or as an installed update, else after setting up and building what is missing.
+// Opens Sivu in the running instance, or as an installed update. Otherwise sets up and builds what is missing first.
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -7,7 +7,7 @@ const root = dirname(import.meta.dirname)
 const wasBuilt = existsSync(join(root, 'dist'))
 
 if (!(wasBuilt && (await isHandedOver()))) {
-  // Loaded only now, since a second start needs nothing of it.
+  // Loaded only here, because a second start doesn't need it.
   const [{ setUp }, { buildAnew, isBuilt }] = await Promise.all([
     import('./setup.mjs'),
     import('./build.mjs'),
@@ -17,7 +17,7 @@ if (!(wasBuilt && (await isHandedOver()))) {
     if (wasBuilt) await cancelStart()
     buildAnew()
   }
-  // Before its first build a copy could not ask.
+  // A copy without a build could not check for a running instance before.
   if (wasBuilt || !(await isHandedOver())) await hostModule('index.js')
 }
 

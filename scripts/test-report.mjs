@@ -1,7 +1,7 @@
 // A reporter of Vitest. Sums a run up for `test.mjs`, with a line for each failure.
 import { writeFileSync } from 'node:fs'
 
-const MAX_REASON_CHARS = 300 // Some messages hold whole pictures.
+const MAX_REASON_CHARS = 300 // Some messages contain whole pictures.
 
 export default class TestReport {
   onTestRunEnd(files, errors) {

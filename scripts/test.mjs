@@ -1,4 +1,4 @@
-// Everything that must hold before a change goes in. Each step is heard, whatever becomes of the others.
+// Runs everything that must pass before a change goes in. All steps run, even if one fails.
 import { spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -16,12 +16,13 @@ const results = await Promise.all([
   runCheck('Build', 'scripts/build.mjs'),
   runTests('Unit tests', 'vitest.config.ts'),
 ])
-// By themselves, since each runs a whole browser: beside the unit tests they would be slower and wait in vain.
+// Runs alone, because each journey needs a whole browser, and would be slowed down by the unit tests until it times
+// out.
 results.push(await runTests('Journeys', 'tests/vitest.config.ts'))
 rmSync(reports, { recursive: true })
 
 const sum = (count) => results.reduce((total, result) => total + result[count], 0)
-// At the end, since of a long output often nothing else is kept.
+// Printed at the end, because often only the end of a long output is kept.
 for (const failure of results.flatMap(({ failures }) => failures)) console.log(`FAILED: ${failure}`)
 console.log(`${sum('passed')} passed, ${sum('failed')} failed, ${sum('skipped')} skipped`)
 process.exitCode = sum('failed') ? 1 : 0

@@ -1,4 +1,4 @@
-// The archive from which Sivu installs the video tool on request. No server holds it, so set-up packs it.
+// Packs the archive from which Sivu installs the video tool on request, because no server offers it.
 import { execFileSync, execSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
@@ -10,12 +10,12 @@ const source = join(root, 'video-runtime')
 const target = join(root, 'resources/video-runtime')
 const archive = join(target, 'hyperframes-cli.zip')
 
-/** Only for commands that Sivu never runs. The first is the larger part of the download, and 300 MB on disk. */
+/** Needed only for commands that Sivu never runs. The first is most of the download, and takes 300 MB on the disk. */
 const unusedPackages = ['onnxruntime-node', '@google/genai']
 
-/** Prints why when it fails: the tests that need the archive fail then, and all others still run. */
+/** Prints its error instead of throwing it, so that only the tests that need the archive fail. */
 export function packVideoRuntime() {
-  // Git may write the lock file again as it was, and packing takes half a minute.
+  // Uses the content of the lock file and not its time, because Git can rewrite it unchanged, and packing takes long.
   const lock = createHash('sha1')
     .update(readFileSync(join(source, 'package-lock.json')))
     .digest('hex')
@@ -42,7 +42,7 @@ export function packVideoRuntime() {
 function removeUnused(packages) {
   for (const name of unusedPackages) rmSync(join(packages, name), { recursive: true })
   for (const path of readdirSync(packages, { recursive: true })) {
-    // 7-Zip refuses the links in there, or makes files of them.
+    // 7-Zip refuses the links in these folders, or replaces them by files.
     if (path.endsWith('.bin')) rmSync(join(packages, path), { recursive: true, force: true })
   }
 }
@@ -55,6 +55,6 @@ function writeArchive(folder) {
   mkdirSync(target, { recursive: true })
   const digest = createHash('sha256').update(readFileSync(packed)).digest('hex')
   writeFileSync(`${packed}.sha256`, `${digest}\n`)
-  // Never written in place: a copy of the project made of hard links would get the digest without the archive.
+  // Replaced by renaming. Writing in place would also change the files of a copy of the project that uses hard links.
   for (const ending of ['', '.sha256']) renameSync(packed + ending, archive + ending)
 }

@@ -2,14 +2,14 @@ import { normalizeRequestError, shortenRequestError, withReason } from '../reque
 import { isRecord, messageOf, textOf } from '../values'
 import { type ErrorCode, type ErrorValues, errorMessages, type PlainErrorCode } from './messages'
 
-/** Why something failed, as plain data: it crosses every border, and can be stored. */
+/** The reason of a failure as plain data, which can be stored and sent to other processes. */
 export type ErrorReason = {
   [Code in ErrorCode]: {
     code: Code
     values: ErrorValues[Code]
-    /** What lies behind it: a reason of our own, or the words of a service, a plugin or a program, which stay as they came. */
+    /** The cause: another reason of ours, or the unchanged message of a service, a plugin or a program. */
     detail?: ErrorReason | string
-    /** What an outside program printed. The user reads it only when he asks for it. */
+    /** The output of an outside program. Users see it only on request. */
     output?: string
   }
 }[ErrorCode]
@@ -17,11 +17,11 @@ export type ErrorReason = {
 interface Options {
   /** An error or a text that the user reads after this one: "Paragraph 3 could not be spoken: The disk is full." */
   detail?: unknown
-  /** What an outside program printed. */
+  /** The output of an outside program. */
   output?: string
   /** Only for the log. Default: `detail`. */
   cause?: unknown
-  /** Replaces the message of the table, for callers who compare another one. */
+  /** Replaces the message in the table, for callers that compare another one. */
   message?: string
 }
 
@@ -36,10 +36,10 @@ export class CodedError<Code extends ErrorCode = ErrorCode> extends Error {
     { detail, output, cause = detail, message }: Options = {},
   ) {
     const messageForCode = errorMessages[code] as (values: ErrorValues[Code]) => string
-    const words = wordsOf(detail)
-    super(message ?? withReason(messageForCode(values), words), { cause })
-    const told = reasonOf(detail) ?? words
-    if (told) this.detail = told
+    const detailMessage = failureMessageOf(detail)
+    super(message ?? withReason(messageForCode(values), detailMessage), { cause })
+    const shownDetail = reasonOf(detail) ?? detailMessage
+    if (shownDetail) this.detail = shownDetail
     if (output) this.output = output
   }
 }
@@ -51,12 +51,12 @@ const diskFull = (): ErrorReason => ({ code: 'diskFull', values: {} })
 const aboutPath =
   (code: 'accessDenied' | 'fileMissing') =>
   ({ path, syscall }: SystemError, depth: number): ErrorReason | undefined =>
-    // Whoever wraps such an error says more about the file than its path does. That of a program may be a bare name.
+    // An error that wraps this one describes the file better than its path. The path of a program can be a bare name.
     depth === 0 && typeof path === 'string' && !textOf(syscall).startsWith('spawn')
       ? { code, values: { path } }
       : undefined
 
-/** The reason of a failed request stands behind its address, which may hold a key. */
+/** Keeps only the reason of a failed request. The address before it can contain a key. */
 const connectionFailed = ({ message }: SystemError): ErrorReason => ({
   code: 'connectionFailed',
   values: { detail: textOf(message).replace(/^.*?, reason: */s, '') },
@@ -78,7 +78,7 @@ const SYSTEM_REASONS = new Map<unknown, (error: SystemError, depth: number) => E
   ['ETIMEDOUT', connectionFailed],
 ])
 
-const MAX_DEPTH = 10 // an error's causes may run in a circle
+const MAX_DEPTH = 10 // The causes of an error can be circular.
 
 /** Finds the reason in an error or its causes, wherever it was thrown, and in a reply that says `success: false`. */
 export function reasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
@@ -86,7 +86,7 @@ export function reasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
   return ownReasonOf(failure, depth) ?? reasonOf(failure.cause ?? failure.error, depth + 1)
 }
 
-/** Without its causes. */
+/** Finds the reason in the failure itself, not in its causes. */
 function ownReasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
   if (!isRecord(failure)) return undefined
   if (isReason(failure)) return toReason(failure)
@@ -103,7 +103,7 @@ const isReason = (value: unknown): value is ErrorReason =>
 const toReason = ({ code, values, detail, output }: ErrorReason) =>
   ({ code, values, ...(detail && { detail }), ...(output && { output }) }) as ErrorReason
 
-/** What crosses a border of processes in place of an error. */
+/** Sent to another process in place of an error. */
 export interface SentError {
   message: string
   reason?: ErrorReason
@@ -111,36 +111,36 @@ export interface SentError {
 
 export function toSentError(error: unknown): SentError {
   const reason = reasonOf(error)
-  const message = error instanceof Error ? error.message : wordsOf(error)
+  const message = error instanceof Error ? error.message : failureMessageOf(error)
   return { message, ...(reason && { reason }) }
 }
 
-/** What an error or a failed reply says in its own words. Replies differ in where they put them. */
-export function wordsOf(failure: unknown): string {
+/** Returns the message of an error or a failed reply. Replies have it in different fields. */
+export function failureMessageOf(failure: unknown): string {
   if (!isRecord(failure)) return textOf(failure)
   const { message, errorMessage, error } = failure
   return textOf(message) || textOf(errorMessage) || textOf(isRecord(error) ? error.message : error)
 }
 
-/** Makes an error of what was sent in its place, or of a failed reply. One that says nothing gets the fallback. */
+/** Creates an error from a `SentError` or a failed reply. Without a message it gets the fallback. */
 export function restoreError(sent: unknown, fallback?: PlainErrorCode): Error {
   const reason = reasonOf(sent)
-  const message = wordsOf(sent)
+  const message = failureMessageOf(sent)
   if (reason) return new CodedError(reason.code, reason.values, { ...reason, message })
   return message || !fallback ? new Error(message) : new CodedError(fallback, {})
 }
 
 /**
- * The failure of an outside request as a user can read it: in its own words, without addresses and transport prefixes, or
- * with the fallback where these say nothing or only why.
+ * Makes the failure of an outside request readable: removes addresses and transport prefixes from its message. If the
+ * message is then empty, or only a reason, the fallback says what has failed.
  */
 export function toRequestFailure(error: unknown, fallback: PlainErrorCode): Error {
-  const message = wordsOf(error)
+  const message = failureMessageOf(error)
   const reason = ownReasonOf(error)
   if (reason)
     return Object.assign(restoreError({ message: normalize(message, fallback), reason }), { cause: error })
   const { words, isReason } = shortenRequestError(message)
-  // Without the cause: a plugin's own sentence says more than the reason that it was given.
+  // The cause is left out, because the window would show its reason instead of the plugin's own message.
   if (words && !isReason) return new Error(words)
   return new CodedError(fallback, {}, { detail: words, cause: error })
 }
@@ -148,7 +148,7 @@ export function toRequestFailure(error: unknown, fallback: PlainErrorCode): Erro
 const normalize = (message: string, fallback: PlainErrorCode) =>
   normalizeRequestError(message, errorMessages[fallback]())
 
-/** For requests whose failure is a text: the reason stands beside it. */
+/** The reply of requests that return their failure as a text, with the reason in a field of its own. */
 export interface FailedReply {
   success: false
   error: string

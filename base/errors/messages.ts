@@ -1,7 +1,7 @@
-// Every error that the window can explain, with its message for the log and for callers who compare messages. What the
-// user reads stands in `ui/common/errors/error-texts.ts`.
+// Every error that the window can explain, with its message for the log and for callers that compare messages. The
+// texts for the user are in `ui/common/errors/error-texts.ts`.
 
-/** Names the form of the settings that can help. Missing where only the caller knows the service. */
+/** The service whose settings can help. Missing where only the caller knows it. */
 type OfService = {
   serviceId?: string
 }
@@ -30,7 +30,7 @@ export const errorMessages = {
   libraryBusy: () => 'A backup, a restore or a sync of the library is still running',
   emptyWorkspace: ({ name }: { name: string }) => `The workspace "${name}" holds nothing to export`,
   fileWithoutText: () => 'The file holds no text',
-  /** As on a drive that is not plugged in. */
+  /** For instance on a drive that isn't plugged in. */
   libraryMissing: ({ path }: { path: string }) => `The library folder is missing: ${path}`,
   linkNotRead: () => 'The link could not be read',
   linkNotSaved: () => '保存链接失败',
@@ -156,7 +156,7 @@ type Messages = typeof errorMessages
 
 export type ErrorCode = keyof Messages
 
-/** What each code's texts are filled with; nothing for most. */
+/** The values in the texts of each code. Most have none. */
 export type ErrorValues = {
   [Code in ErrorCode]: Messages[Code] extends () => string
     ? Record<string, never>

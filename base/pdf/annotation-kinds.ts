@@ -1,19 +1,21 @@
-// A new kind of annotation begins here. The compiler then names every place that has to know it.
+// A new kind of annotation is added here. The compiler then reports every place that has to handle it.
 
 export type AnnotationType = 'highlight' | 'underline' | 'note' | 'text' | 'image' | 'ink'
 
 interface AnnotationKind {
-  /** It marks running text line by line, also over a page break. The other kinds stand on a page by themselves. */
+  /**
+   * True for kinds that mark running text line by line, also across a page break. The others have a place on one page.
+   */
   marksText: boolean
-  /** Its position holds strokes; that of the others holds rectangles. */
+  /** True for kinds whose position consists of strokes instead of rectangles. */
   isDrawn: boolean
-  /** The subtypes of a PDF that become this kind. It is written as the first one. */
+  /** The PDF subtypes that are imported as this kind. Exports use the first one. */
   pdfSubtypes: readonly [string, ...string[]]
-  /** Marks are written in a paler colour instead of a transparent one: not every program knows the latter. */
+  /** Exports blend the colour with white by this opacity, because not every program supports transparency. */
   exportedOpacity: number
 }
 
-/** On the page, whether it is shown light or dark, or exported. */
+/** Applies to light and dark pages and to exports. */
 export const HIGHLIGHT_FILL_OPACITY = 0.4
 
 /** The reader's toolbar shows them in this order. */
@@ -40,7 +42,7 @@ export const annotationTypes = Object.keys(annotationKinds) as AnnotationType[]
 
 export const isTextMarkup = (type: AnnotationType): type is TextMarkup => annotationKinds[type].marksText
 
-/** Undefined for a kind of another version or program. Areas were once stored as screenshots. */
+/** Returns undefined for kinds of other versions or programs. Earlier versions called an area "screenshot". */
 export function toAnnotationType(name: unknown): AnnotationType | undefined {
   return name === 'screenshot' ? 'image' : annotationTypes.find((type) => type === name)
 }

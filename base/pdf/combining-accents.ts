@@ -1,4 +1,4 @@
-/** TeX draws an accent as a glyph of its own. These are the marks that combine with a letter instead. */
+/** Maps the accents that TeX draws as separate glyphs to the marks that combine with a letter. */
 export const COMBINING_ACCENTS: Record<string, string> = {
   '`': '\u0300',
   '´': '\u0301',

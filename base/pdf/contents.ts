@@ -1,6 +1,6 @@
 import type { AnnotationComment, AnnotationRecord } from './types'
 
-/** What other programs show as the note of an annotation: its thread, one paragraph for each comment. */
+/** Returns the note that other programs show for an annotation: its thread, with one paragraph for each comment. */
 export function getAnnotationContents({ comments, comment, text, authorName }: AnnotationRecord): string {
   const thread = (Array.isArray(comments) ? comments : []).filter((entry) => entry.text?.trim())
   if (!thread.length) return comment || text || ''

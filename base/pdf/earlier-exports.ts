@@ -1,4 +1,4 @@
-// Annotations that an earlier export wrote into a PDF, and how they are told from those of other programs.
+// Recognises the annotations that an earlier export has written into a PDF.
 
 import { annotationKinds, isTextMarkup, toAnnotationType } from './annotation-kinds'
 import { getAnnotationContents } from './contents'
@@ -11,7 +11,7 @@ const NAME_START = 'SivuAnnotation:'
 export const getSivuAnnotationName = ({ id }: Pick<AnnotationRecord, 'id'>, pageIndex: number) =>
   `${NAME_START}${id || 'unknown'}:${pageIndex}`
 
-/** An annotation as it stands in a PDF. */
+/** An annotation as it is stored in a PDF. */
 export interface PageEntry {
   name: string
   subtype: string
@@ -23,7 +23,7 @@ interface ExpectedEntry extends Omit<PageEntry, 'name'> {
   pageIndex: number
 }
 
-/** Older exports wrote no names. Theirs are known by looking exactly like what the records would make. */
+/** Older exports wrote no names. Their annotations are recognised because they equal a new export of the records. */
 export const isSivuExportedAnnotation = (
   { name, subtype, rect, contents }: PageEntry,
   pageIndex: number,
@@ -46,7 +46,7 @@ function rectsApproximatelyEqual(one: readonly number[], other: readonly number[
   return one.every((value, index) => Math.abs(value - (ordered[index] as number)) <= ROUNDING)
 }
 
-/** Undefined for a page that is not there, or not of interest. */
+/** Returns undefined for a page that doesn't exist or isn't needed. */
 export type GetPageBox = (pageIndex: number) => Rect | undefined
 
 export const getLegacyGeneratedAnnotationEntries = (

@@ -36,7 +36,7 @@ export function inverseTransform([a, b, c, d, e, f]: Matrix): Matrix {
   ]
 }
 
-/** Applies the second first. */
+/** The product applies `m2` first. */
 export const transform = (m1: Matrix, m2: Matrix): Matrix => [
   m1[0] * m2[0] + m1[2] * m2[1],
   m1[1] * m2[0] + m1[3] * m2[1],
@@ -46,7 +46,7 @@ export const transform = (m1: Matrix, m2: Matrix): Matrix => [
   m1[1] * m2[4] + m1[3] * m2[5] + m1[5],
 ]
 
-/** Both corners mapped, in their old order: a turned or mirrored rectangle is not made upright. */
+/** Maps both corners and keeps their order, so a turned or mirrored rectangle isn't normalised. */
 export const getBoundingBox = ([x1, y1, x2, y2]: Rect, matrix: Matrix): Rect => [
   ...applyTransform([x1, y1], matrix),
   ...applyTransform([x2, y2], matrix),
@@ -65,7 +65,7 @@ export const calculateScale = (inner: Rect, outer: Rect) =>
 
 export const getRotationDegrees = ([a, b]: Matrix) => normalizeDegrees((-Math.atan2(b, a) * 180) / Math.PI)
 
-/** From 0 up to 360. */
+/** Returns an angle of at least 0 and less than 360. */
 export const normalizeDegrees = (angle: number) => ((angle % 360) + 360) % 360
 
 // Rectangles
@@ -73,7 +73,7 @@ export const normalizeDegrees = (angle: number) => ((angle % 360) + 360) % 360
 const width = ([x1, , x2]: Rect) => x2 - x1
 const height = ([, y1, , y2]: Rect) => y2 - y1
 
-/** The smaller corner first. */
+/** Puts the smaller corner first. */
 export const normalizeRect = ([x1, y1, x2, y2]: Rect): Rect => [
   Math.min(x1, x2),
   Math.min(y1, y2),
@@ -81,7 +81,7 @@ export const normalizeRect = ([x1, y1, x2, y2]: Rect): Rect => [
   Math.max(y1, y2),
 ]
 
-/** Shared edges count. */
+/** Rectangles that only share an edge also count as intersecting. */
 export const quickIntersectRect = (r1: Rect, r2: Rect) =>
   r2[0] <= r1[2] && r2[2] >= r1[0] && r2[1] <= r1[3] && r2[3] >= r1[1]
 
@@ -91,7 +91,7 @@ export function getCenterRect([x1, y1, x2, y2]: Rect): Rect {
   return [x, y, x, y]
 }
 
-/** Between the nearest points of both; 0 when they touch. */
+/** Returns the distance between the nearest points of both, or 0 when they touch. */
 export function rectsDist(a: Rect, b: Rect): number {
   const gapX = Math.max(0, a[0] - b[2], b[0] - a[2])
   const gapY = Math.max(0, a[1] - b[3], b[1] - a[3])
@@ -112,7 +112,7 @@ export function adjustRectHeightByRatio(rect: Rect, ratio: number, direction: st
   return [x1, y1, x2, y2]
 }
 
-/** Despite its name the one that reaches furthest right: stored sort keys are made from it. */
+/** Despite its name, returns the rectangle that reaches furthest right, because stored sort keys depend on that. */
 export function getTopMostRectFromPosition(position: AnnotationPosition): Rect | undefined {
   if (hasPaths(position)) return undefined
   return position.rects.reduce<Rect | undefined>(
@@ -137,11 +137,14 @@ const continuesOnNextPage = (
 ): position is RectsPosition & { nextPageRects: Rect[] } =>
   !hasPaths(position) && Boolean(position.nextPageRects)
 
-/** Also when it only continues there. */
+/** Returns true also when the annotation only continues on the page. */
 export const isOnPage = (position: AnnotationPosition, pageIndex: number) =>
   position.pageIndex === pageIndex || (position.pageIndex + 1 === pageIndex && continuesOnNextPage(position))
 
-/** The box around what lies on the page, a turned text box as it is seen. Undefined when the page has none of it. */
+/**
+ * Returns the box around the part of the position that lies on the page, or undefined when there is none. Around a
+ * turned text box, it is larger than the unturned one.
+ */
 export function getPositionBoundingRect(position: AnnotationPosition, pageIndex?: number): Rect | undefined {
   if (hasPaths(position)) return unionRects(position.paths.flatMap(pointRects))
   if (position.nextPageRects && pageIndex === position.pageIndex + 1)
@@ -152,7 +155,7 @@ export function getPositionBoundingRect(position: AnnotationPosition, pageIndex?
   return getAxialAlignedBoundingBox(rect, getRotationTransform(rect, position.rotation))
 }
 
-/** The upright box around a rectangle that the matrix turns. */
+/** Returns the upright box around a rectangle that the matrix turns. */
 export function getAxialAlignedBoundingBox([x1, y1, x2, y2]: Rect, matrix: Matrix): Rect {
   const corners: Point[] = [
     [x1, y1],
@@ -174,7 +177,7 @@ export function getRotationTransform(rect: Rect, degrees: number): Matrix {
   return [cos, sin, -sin, cos, x - (cos * x - sin * y), y - (sin * x + cos * y)]
 }
 
-/** The smallest one that holds them all. */
+/** Returns the smallest rectangle that contains all of them. */
 export function unionRects(rects: readonly Rect[]): Rect | undefined {
   const [first, ...others] = rects
   return (
@@ -202,7 +205,7 @@ function pointRects(path: readonly number[]): Rect[] {
 
 // Characters of a page
 
-/** The index of the nearest character; 0 when there is none. */
+/** Returns the index of the nearest character, or 0 when there is none. */
 export function getClosestOffset(chars: readonly PageChar[], rect: Rect): number {
   let closest = 0
   let smallest = Number.POSITIVE_INFINITY
@@ -215,10 +218,12 @@ export function getClosestOffset(chars: readonly PageChar[], rect: Rect): number
   return closest
 }
 
-/** Underlines ask at every move of the pointer, and a page has thousands of characters. */
+/**
+ * A cache, because underlines need the rotation at every move of the pointer, and a page has thousands of characters.
+ */
 const knownRotations = new WeakMap<readonly PageChar[], WeakMap<Rect, PageRotation>>()
 
-/** How most of the text under the rectangle is turned. */
+/** Returns the rotation of most characters under the rectangle. */
 export function getRectRotationOnText(chars: readonly PageChar[], rect: Rect): PageRotation {
   const known = knownRotations.get(chars) ?? new WeakMap<Rect, PageRotation>()
   knownRotations.set(chars, known)
@@ -228,7 +233,7 @@ export function getRectRotationOnText(chars: readonly PageChar[], rect: Rect): P
   return rotation
 }
 
-/** Of equally common values the largest. */
+/** Returns the largest of equally common values. */
 export function getMostCommonValue<T extends number>(values: readonly T[]): T | undefined {
   const counts = new Map<T, number>()
   for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
@@ -241,8 +246,8 @@ export function getMostCommonValue<T extends number>(values: readonly T[]): T | 
 type NextPagePosition = { pageIndex: number; nextPageRects: Rect[] }
 
 /**
- * The position in CSS pixels of a page's viewport. For the page on which marked text only continues the answer has
- * `nextPageRects` instead of `rects`.
+ * Returns the position in CSS pixels of a page's viewport. For the page on which marked text only continues, the result
+ * has `nextPageRects` instead of `rects`.
  */
 export function p2v(position: PathsPosition, viewport: PageViewport, pageIndex?: number): PathsPosition
 export function p2v(position: RectsPosition, viewport: PageViewport): RectsPosition
@@ -283,7 +288,7 @@ export function p2v(
   }
 }
 
-/** The way back. */
+/** The inverse of `p2v`. Part of the contract; only tests call it so far. */
 export const v2p = ({ pageIndex, rects }: RectsPosition, viewport: PageViewport): RectsPosition => ({
   pageIndex,
   rects: rects.map((rect) => mapRect(rect, (x, y) => viewport.convertToPdfPoint(x, y))),
@@ -291,7 +296,7 @@ export const v2p = ({ pageIndex, rects }: RectsPosition, viewport: PageViewport)
 
 type MapPoint = (x: number, y: number) => Point
 
-/** Two corners are enough: pages turn by quarters only. */
+/** Two corners are enough, because pages are only turned by multiples of 90 degrees. */
 const mapRect = ([x1, y1, x2, y2]: Rect, map: MapPoint): Rect =>
   normalizeRect([...map(x1, y1), ...map(x2, y2)])
 

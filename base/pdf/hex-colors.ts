@@ -1,4 +1,4 @@
-// Annotations keep their colours as "#rrggbb".
+// Annotations store their colours as "#rrggbb".
 
 export function darkenHex(color: string, percent: number): string {
   const [red, green, blue] = channelsOf(color).map((channel) =>
@@ -10,7 +10,7 @@ export function darkenHex(color: string, percent: number): string {
 export const rgbToHex = (red: number, green: number, blue: number) =>
   `#${[red, green, blue].map((channel) => channel.toString(16).padStart(2, '0')).join('')}`
 
-/** For CSS; also from "#rgb". */
+/** Returns a CSS colour. Also accepts "#rgb". */
 export const hexToRGBA = (color: string, opacity = 1) => `rgba(${channelsOf(color).join(', ')}, ${opacity})`
 
 type Channels = [red: number, green: number, blue: number]

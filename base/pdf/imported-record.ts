@@ -1,4 +1,4 @@
-// What an annotation of another program becomes.
+// Turns the annotations of other programs into records.
 import { annotationKinds, annotationTypes } from './annotation-kinds'
 import { rgbToHex } from './hex-colors'
 import { getImportedSortIndex } from './sort-index'
@@ -19,11 +19,11 @@ const FONT_SIZE = 14
 interface Place {
   pageIndex: number
   fileId: string
-  /** Among all annotations of the document. */
+  /** The number of the annotation among all of the document. */
   number: number
 }
 
-/** Undefined for links, forms and whatever else the reader has no kind for. */
+/** Returns undefined for links, forms and everything else that the reader has no kind for. */
 export function toImportedRecord(
   entry: PageAnnotation,
   { pageIndex, fileId, number }: Place,

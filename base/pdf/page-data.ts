@@ -1,4 +1,4 @@
-// What lies on a page of a PDF, and where: characters, links and references.
+// The content of a PDF page with its positions: characters, links and references.
 
 /** [x1, y1, x2, y2] */
 export type Rect = [x1: number, y1: number, x2: number, y2: number]
@@ -20,14 +20,14 @@ export interface RectsPosition {
   rotation?: number
 }
 
-/** One character as it lies on the page. */
+/** One character on a page. */
 export interface PageChar {
-  /** As the PDF has it. */
+  /** The character as it is stored in the PDF. */
   c: string
-  /** With ligatures split, for searching. */
+  /** The character with ligatures split, for searching. */
   u: string
   rect: Rect
-  /** With the common height of its line. */
+  /** Like `rect`, but with the common height of the line. */
   inlineRect: Rect
   rotation: PageRotation
   /** The index in its page's list. */
@@ -37,13 +37,13 @@ export interface PageChar {
   wordBreakAfter?: boolean
   lineBreakAfter?: boolean
   paragraphBreakAfter?: boolean
-  /** Not part of the running text: heads, feet. A selection holds either only these or none. */
+  /** Not part of the running text, like headers and footers. A selection contains either only these or none. */
   isolated?: boolean
-  /** Left out of copied text, as the hyphen at the end of a line. */
+  /** Left out of copied text, like the hyphen at the end of a line. */
   ignorable?: boolean
   bold?: boolean
   italic?: boolean
-  /** Of the link that it lies in. */
+  /** The address of the link that contains the character. */
   url?: string
 }
 
@@ -51,7 +51,7 @@ interface OverlayPlace {
   position: RectsPosition
 }
 
-/** What a page shows that can be followed. */
+/** A link, citation or reference on a page. */
 export type PageOverlay = OverlayPlace &
   (
     | { type: 'external-link'; url: string }

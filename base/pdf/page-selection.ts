@@ -1,6 +1,6 @@
 /**
- * Returns the pages, from 1 and ascending, that a text like "2,4-6,8--1" names. "8--1" runs from page 8 to the first
- * page from the end. Parts that name no page are ignored.
+ * Returns the page numbers, from 1 and in ascending order, for a text like "2,4-6,8--1". "8--1" means from page 8 to
+ * the last page, and "8--2" to the one before it. Invalid parts are ignored.
  */
 export function parsePageSelection(text: string, pageCount: number): number[] {
   const ranges = text.split(',').map((part) => rangeOf(part.trim(), pageCount))

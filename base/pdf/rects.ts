@@ -1,6 +1,6 @@
 import type { Rect } from './types'
 
-/** Within the box of the page, the smaller corner first. Undefined for what is no rectangle. */
+/** Limits a rectangle to the page's box and puts the smaller corner first. Returns undefined for any other value. */
 export function normalizeRect(value: unknown, box: Rect): Rect | undefined {
   if (!Array.isArray(value) || value.length < 4) return undefined
   const [x1, y1, x2, y2] = value.slice(0, 4).map((number, index) => clamp(number, box, index % 2)) as Rect
@@ -15,5 +15,5 @@ export const clamp = (value: unknown, box: Rect, axis: number) =>
 
 export const growRect = ([x1, y1, x2, y2]: Rect, by: number): Rect => [x1 - by, y1 - by, x2 + by, y2 + by]
 
-/** Upper left, upper right, lower left, lower right, for each rectangle. */
+/** Returns the corners in the order upper left, upper right, lower left, lower right. */
 export const rectToQuadPoints = ([x1, y1, x2, y2]: Rect): number[] => [x1, y2, x2, y2, x1, y1, x2, y1]

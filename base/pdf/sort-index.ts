@@ -2,8 +2,8 @@ import { getClosestOffset, getPositionBoundingRect, getTopMostRectFromPosition }
 import type { AnnotationPosition, PagesData } from './types'
 
 /**
- * The text by which annotations are sorted: page, nearest character, distance from the top. Made whenever a position
- * is new; without the page's data only the page counts.
+ * Returns the text by which annotations are sorted: page, nearest character, distance from the top. It is needed again
+ * whenever the position changes. Without the page's data it only contains the page.
  */
 export function getSortIndex(pages: Pick<PagesData, 'get'>, position: AnnotationPosition): string {
   const page = pages.get(position.pageIndex)
@@ -15,10 +15,10 @@ export function getSortIndex(pages: Pick<PagesData, 'get'>, position: Annotation
 
 const IMPORTED_STEP = 100_000 // points; no page is as high
 
-/** Annotations of other programs are stored with a number. */
+/** The sort keys of annotations of other programs are stored as numbers. */
 export const getImportedSortIndex = (pageIndex: number, bottom: number) => pageIndex * IMPORTED_STEP + bottom
 
-/** They follow the others of their page, from top to bottom. */
+/** Annotations of other programs follow the others of their page, from top to bottom. */
 export function toSortKey(sortIndex: string | number): string {
   if (typeof sortIndex === 'string') return sortIndex
   const top = IMPORTED_STEP - 1 - Math.floor(sortIndex % IMPORTED_STEP)

@@ -1,7 +1,7 @@
 // The records of the PDF reader: annotations, selections and tools. Those of pages are in `page-data.ts`.
 //
-// All coordinates are those of a page of the PDF: points, y upwards, whatever the zoom and rotation of the view.
-// Records are never changed in place; whoever changes one makes a new one, and everybody compares by identity.
+// All coordinates are points on a page of the PDF, with y upwards. They don't depend on the view's zoom and rotation.
+// Records are never changed in place. Each change creates a new record, so that records can be compared by identity.
 import type { AnnotationType } from './annotation-kinds'
 import type { PageChar, Rect, RectsPosition } from './page-data'
 
@@ -35,7 +35,7 @@ export interface AnnotationComment {
   modified?: string
 }
 
-/** What the user marks, before it is stored. The manager fills in the rest. */
+/** A new annotation before it is stored. The manager adds the other fields. */
 export interface NewAnnotation {
   type: AnnotationType
   /** "#rrggbb" */
@@ -60,7 +60,7 @@ export interface AnnotationRecord extends NewAnnotation {
   /** Ids of library tags. */
   tags: string[]
   authorName: string
-  /** The name was the reader's own, not typed into the file by somebody else. */
+  /** True when the name comes from the author's own settings, and not from a foreign file. */
   isAuthorNameAuthoritative?: boolean
   /** ISO 8601. */
   dateCreated: string
@@ -69,16 +69,16 @@ export interface AnnotationRecord extends NewAnnotation {
   /** PNG data URL of areas and ink; a cache that is drawn again when it is missing. */
   image?: string
   readOnly?: boolean
-  /** It lies in the PDF itself, put there by another program. */
+  /** True when another program has written the annotation into the PDF itself. */
   isExternal?: boolean
-  /** It belongs to this translation of the document, not to the document itself. */
+  /** Set when the annotation belongs to this translation of the document, and not to the document itself. */
   translateId?: string
-  /** With `translateId`: to the file that alternates original and translated pages. */
+  /** With `translateId`: true when it belongs to the file that alternates original and translated pages. */
   dualView?: boolean
   onlyTextOrComment?: boolean
 }
 
-/** An annotation as the reader shows it, with what the filter made of it. Neither mark is ever stored. */
+/** An annotation as the reader shows it. The filter sets these two fields, which are never stored. */
 export interface ShownAnnotation extends AnnotationRecord {
   _hidden?: true
   /** How well it matches the search text; higher first. */
@@ -90,13 +90,13 @@ export type AnnotationChange = { id: string; position?: Partial<RectsPosition & 
   Omit<AnnotationRecord, 'id' | 'position'>
 >
 
-/** A selection handed to the translation or to the open note. It is passed on and never stored. */
+/** A selection that is passed to the translation or to the open note, and never stored. */
 export interface TransientAnnotation
   extends Omit<NewAnnotation, 'type'>,
     Pick<AnnotationRecord, 'translateId' | 'dualView'> {
   type: 'translate'
   from?: 'translate' | 'note' | 'parseMd'
-  /** The press that asked for it; the translation window opens beside its control. */
+  /** The click that has started it. The translation window opens beside the clicked control. */
   event?: unknown
 }
 
@@ -115,11 +115,11 @@ export interface SelectionRange {
   text: string
   sortIndex?: string
   pageIndex?: number
-  /** It holds the end where the selection began. */
+  /** True when this part contains the end where the selection began. */
   anchor?: boolean
-  /** It holds the end that moves. */
+  /** True when this part contains the end that moves. */
   head?: boolean
-  /** Of a page between the ends, whose other characters may have been given up. */
+  /** Set for a page between the two ends, whose other characters may no longer be in memory. */
   edges?: readonly [first: PageChar, last: PageChar]
 }
 
@@ -134,5 +134,5 @@ export interface ReaderTool {
   size?: number
 }
 
-/** Each tool keeps its colour and size while its reader lives. The table stays, its records are replaced. */
+/** Each tool keeps its colour and size until its reader closes. A change replaces the tool's record, not the table. */
 export type ReaderTools = Record<ToolType, ReaderTool>

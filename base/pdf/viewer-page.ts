@@ -1,43 +1,43 @@
-// What the page of the PDF viewer (`apps/pdf-viewer/`) offers to the reader that holds it in a frame. Both sides take
-// their types from here.
+// The interface between the page of the PDF viewer (`apps/pdf-viewer/`) and the reader that shows it in a frame.
 //
-// The page says "webviewerloaded" to the window around it before its application starts; options set then count. Later
-// the reader hands over bytes, hears events and reaches into the pages, which is possible since both have one origin.
+// Before its application starts, the page dispatches "webviewerloaded" on the window around it, whose listeners can set
+// options. Later the reader passes the bytes of documents, listens to events and accesses the pages directly, which is
+// possible because both have the same origin.
 import type { Matrix, PageData, PageOverlay, Point, Rect } from './page-data'
 
 /** The globals of the frame. */
 export interface ViewerWindow extends Window {
   PDFViewerApplication: ViewerApplication
   PDFViewerApplicationOptions: { set(name: string, value: unknown): void }
-  /** Called whenever the canvas of a page has been drawn, also anew. */
+  /** Called each time the canvas of a page has been drawn or redrawn. */
   onAttachPage?: (page: ViewerPageView) => void
-  /** Called when a page has given up its canvas. */
+  /** Called when a page has released its canvas. */
   onDetachPage?: (page: ViewerPageView) => void
 }
 
 export interface ViewerApplication {
   readonly initializedPromise: Promise<void>
   /**
-   * Takes the bytes over: the caller has none afterwards. Rejects when they are no PDF that can be read. It is arranged for
-   * the first view, but led there only by its reader.
+   * Takes the bytes over, so the caller can't use them afterwards. Rejects when they aren't a readable PDF. The pages
+   * are arranged for `firstView`, but the reader has to scroll to the place.
    */
   open(file: { data: Uint8Array; password?: string; firstView?: PageArrangement }): Promise<void>
-  /** Ends the document and everything that still runs for it. */
+  /** Closes the document and stops everything that still runs for it. */
   close(): Promise<void>
-  /** Asked for a password; replaced by the reader. */
+  /** Called when the document needs a password. The reader replaces this function. */
   onPassword: (isWrong: boolean) => void
   zoomIn(): void
   zoomOut(): void
   /** A factor. */
   zoom(scale: number): void
   setCursorTool(tool: 'select' | 'hand'): void
-  /** At once, or as soon as the frame has a size: nothing can be scrolled or zoomed before. */
+  /** Runs the action at once, or as soon as the frame has a size. Before that, nothing can be scrolled or zoomed. */
   whenVisible(action: () => void): void
-  /** The pages in sight are drawn. Whoever draws something smaller waits for it, each time anew. */
+  /** Resolves when the visible pages are drawn. Thumbnails and other small pictures wait for it before each drawing. */
   whenPagesDrawn(): Promise<void>
-  /** Draws nothing while nobody looks. */
+  /** Nothing is drawn while the frame is hidden. */
   setHidden(isHidden: boolean): void
-  /** Gives up the pictures of all pages but those that are there at once when the frame is shown again. */
+  /** Releases the canvases of all pages, except of those that will be visible when the frame is shown again. */
   releasePictures(): void
   readonly eventBus: ViewerEventBus
   readonly pdfViewer: Viewer
@@ -46,7 +46,7 @@ export interface ViewerApplication {
   readonly pdfDocument: ViewerDocument | null
 }
 
-/** Which page is in sight, and how large and in which order the pages lie. */
+/** The current page, and the size and arrangement of all pages. */
 export interface PageArrangement {
   /** From 0. */
   pageIndex: number
@@ -94,12 +94,12 @@ export interface Viewer {
   scrollMode: number
   spreadMode: number
   readonly maxCanvasPixels: number
-  /** All pages have their size. */
+  /** Resolves when the sizes of all pages are known. */
   readonly pagesPromise: Promise<unknown> | null
   readonly scroll: { lastX: number; lastY: number }
   readonly _location: { pageNumber: number; top: number; left: number } | null
   getPageView(index: number): ViewerPageView | undefined
-  /** Finds out which pages are in sight, and which of them is the current one. */
+  /** Updates which pages are visible, and which of them is the current one. */
   update(): void
   _getVisiblePages(): { views: { id: number; view: ViewerPageView; x: number; y: number }[] }
   nextPage(): boolean
@@ -132,7 +132,7 @@ export interface ViewerPageView {
   readonly viewport: PageViewport
   readonly outputScale: { sx: number; sy: number }
   readonly pdfPage: ViewerDocumentPage | null
-  /** Settles once the element ".textLayer" is filled. */
+  /** Settles when the element ".textLayer" is filled. */
   readonly textLayerPromise: Promise<void>
 }
 
@@ -145,7 +145,7 @@ export interface ViewerDocumentPage {
     background?: string
   }): { promise: Promise<void>; cancel(): void }
   getTextContent(): Promise<{ items: unknown[] }>
-  /** Forgets what drawing has left, unless the page is being drawn. */
+  /** Releases the data that drawing has left in memory, unless the page is being drawn. */
   cleanup(): boolean
 }
 
@@ -157,22 +157,22 @@ export interface OutlineItem {
 }
 
 export interface TextQuery {
-  /** Of several texts any will do. */
+  /** With several texts, each of them counts as a match. */
   query: string | readonly string[]
   caseSensitive: boolean
   entireWord: boolean
 }
 
 export interface TextSearchRequest extends TextQuery {
-  /** Of the first page to search. */
+  /** The index of the first page to search. */
   pageIndex: number
   maxPages: number
 }
 
-/** The offsets of its characters on the page. */
+/** The offsets of the first and the last matching character on the page. */
 export type TextMatch = readonly [first: number, last: number]
 
-/** As it stands in the PDF. What is missing there is empty. */
+/** An annotation as it is stored in the PDF. Missing fields are empty. */
 export interface PageAnnotation {
   /** "Highlight", "FreeText", … */
   subtype: string
@@ -190,7 +190,7 @@ export interface PageAnnotation {
 export interface DocumentInfo {
   /** Null when the document is not encrypted. */
   EncryptFilterName: string | null
-  /** What the document says of itself beyond the usual. */
+  /** The fields of the document's information that aren't standard. */
   Custom?: ReadonlyMap<string, unknown>
 }
 
@@ -203,13 +203,13 @@ export interface ViewerDocument {
   getDestination(name: string): Promise<unknown[] | null>
   getPageIndex(reference: unknown): Promise<number>
   getPageData(page: { pageIndex: number }): Promise<PageData>
-  /** Searches as many pages as it can in a moment, at least one. Returns the matches of each. */
+  /** Searches pages for a short time, but at least one page. Returns the matches on each searched page. */
   findText(request: TextSearchRequest): Promise<TextMatch[][]>
-  /** All but links. */
+  /** Returns all annotations except links. */
   getPageAnnotations(page: { pageIndex: number }): Promise<PageAnnotation[]>
   /**
-   * The overlays of the page together with what its text refers to: works of the bibliography, figures, sections. Other
-   * pages have to be read for it, so it takes a while.
+   * Returns the overlays of the page, and those for references in its text: to the bibliography, figures and sections.
+   * Other pages have to be read for that, so it takes a while.
    */
   getAllLinks(page: { pageIndex: number }): Promise<PageOverlay[]>
   getProcessedData(): Promise<{ pages: Record<number, PageData> }>

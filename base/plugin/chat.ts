@@ -1,4 +1,4 @@
-// What a plugin's `chat` receives. The hosted service's clients take the same.
+// The options of a plugin's `chat`. The clients of the hosted service take the same.
 
 export interface ChatMessage {
   role: 'system' | 'user' | 'assistant'
@@ -31,15 +31,15 @@ export type PluginChatOptions = {
   embeddings?: FileContext[]
   temperature?: number
   config?: ModelLimits & Record<string, unknown>
-  /** Takes each piece of the answer. Without it nothing is streamed. */
+  /** Called with each piece of the answer. Without it nothing is streamed. */
   onChunk?: (piece: string) => void
   signalId?: string
 }
 
-/** What `chat` returns instead of an answer when it was cancelled. */
+/** The result of `chat` when it was cancelled. */
 export const CHAT_ABORTED = 'aborted'
 
-/** What some clients stream as their last piece when they are cancelled. It is not shown. */
+/** The last piece that some clients stream when they are cancelled. It isn't shown. */
 export const CHAT_ENDED = '对话已终止'
 
 /** A failed chat writes its error into its stream, as a piece that begins with this text. */

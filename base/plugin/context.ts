@@ -1,4 +1,4 @@
-// What the host hands to a plugin's `getInstance`. Plugin authors read `docs/plugins.md`.
+// The context that the host passes to a plugin's `getInstance`. `docs/plugins.md` explains it to plugin authors.
 import type { HostTools } from './host-tools'
 
 /** ffprobe's JSON with `-show_format -show_streams`. It writes most numbers as text. */
@@ -25,7 +25,9 @@ export interface MediaStream {
 }
 
 export interface FfmpegRunner {
-  /** Returns the standard output, and throws the error output when ffmpeg fails. Aborting the signal ends the process. */
+  /**
+   * Returns the standard output, and throws the error output when ffmpeg fails. Aborting the signal ends the process.
+   */
   run(args: readonly string[], signal?: AbortSignal): Promise<Uint8Array>
   probe(path: string): Promise<MediaProbe>
 }

@@ -1,4 +1,5 @@
-// What the application lends to every plugin through its context, so that a package need not bring its own.
+// Functions of the application that every plugin gets in its context, so that a package doesn't have to contain its
+// own.
 import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 
 export interface HostTools {
@@ -17,7 +18,7 @@ export interface HostTools {
     args: readonly string[],
     options?: ProcessOptions,
   ): ChildProcessWithoutNullStreams
-  /** The same, to its end. Throws when the program can't be started or the signal aborts. */
+  /** Resolves when the program has ended. Throws when it can't be started or the signal aborts. */
   runProcess(
     program: string,
     args: readonly string[],
@@ -32,9 +33,9 @@ export interface RecognizedImage {
 
 /** The user's AI services. The host adds address, key and proxy; a plugin never sees a key. */
 export interface AiServices {
-  /** Those that have an address and, if they need one, a key. */
+  /** Returns the services that have an address and, if they need one, a key. */
   list(): Promise<AiService[]>
-  /** `path` lies below the service's address, like "/audio/speech". */
+  /** `path` is added to the service's address, like "/audio/speech". */
   fetch(serviceId: string, path: `/${string}`, init?: ServiceRequestInit): Promise<Response>
   /** Returns the whole reply. The error of a refused request is a `ServiceRefusal` too. */
   complete(request: CompletionRequest, signal?: AbortSignal): Promise<string>
@@ -65,7 +66,7 @@ export interface CompletionRequest {
 
 export interface ServiceRefusal {
   status: number
-  /** The "Retry-After" header as it came. */
+  /** The unchanged "Retry-After" header. */
   retryAfter?: string
 }
 
@@ -77,10 +78,10 @@ export interface ProcessOptions {
 }
 
 export interface ProcessResult {
-  /** Null when the program was killed; `signal` then says by what. */
+  /** Null when the program was killed by `signal`. */
   code: number | null
   signal: NodeJS.Signals | null
   stdout: Buffer
-  /** Only its end: a damaged input can fill megabytes with warnings. */
+  /** Only the end of the error output, because a damaged input can cause megabytes of warnings. */
   stderr: string
 }

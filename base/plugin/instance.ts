@@ -1,5 +1,5 @@
-// What the host calls on a plugin. Every operation is optional and may return a promise. Results are `unknown`
-// because plugins come from outside: the caller parses what it gets.
+// The operations that the host calls on a plugin. Every operation is optional and may return a promise. Results are
+// `unknown` because plugins come from outside: the caller parses what it gets.
 import type { PluginContext } from './context'
 
 export type OperationOptions = Record<string, unknown>

@@ -21,7 +21,7 @@ export interface PluginSettingDescriptor {
   [field: string]: unknown
 }
 
-/** Fields that the host doesn't know are carried along. */
+/** Fields that the host doesn't know are kept. */
 export interface PluginManifest {
   pluginId: string
   version: string

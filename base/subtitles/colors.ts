@@ -1,6 +1,6 @@
 import { clamp } from 'es-toolkit'
 
-/** "#RRGGBB", also from "#rgb"; the fallback for everything else. */
+/** Returns "#RRGGBB" for a color in this form or as "#rgb", and the fallback for everything else. */
 export function normalizeHexColor(value: unknown, fallback = '#000000'): string {
   const digits = typeof value === 'string' ? /^#([\da-f]{3}|[\da-f]{6})$/i.exec(value.trim())?.[1] : undefined
   if (!digits) return fallback

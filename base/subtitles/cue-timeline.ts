@@ -1,9 +1,9 @@
 import type { TimeSpan } from './transcript'
 
-/** Finds the cue of a moment without walking the list. Cues may overlap, and may stand in any order. */
+/** Finds the cue for a time, with a binary search if the cues are sorted. Cues can overlap. */
 export class CueTimeline<Cue extends TimeSpan> {
   readonly #cues: readonly Cue[]
-  /** The latest end of the cues up to each index; undefined when the list is not in the order of its times. */
+  /** The latest end of the cues up to each index. Undefined when the cues aren't sorted by their start. */
   readonly #latestEnds: number[] | undefined
 
   constructor(cues: readonly Cue[]) {

@@ -25,10 +25,11 @@ export function buildMediaSubtitleCuesFromTranscriptItems(
   })
 }
 
+/** Part of the contract; nothing calls it so far. */
 export const buildMediaSubtitleCuesFromUnknownTranscript = (segments: unknown, options: CueOptions) =>
   buildMediaSubtitleCuesFromTranscriptItems(normalizeTranscriptList(segments), options)
 
-/** Cues of segments of any shape, with their own text. */
+/** Takes segments of any shape. The cues have the original text. */
 export function mapTranscriptItemsToSubtitleCues(segments: unknown): SubtitleCue[] {
   if (!Array.isArray(segments)) return []
   return segments.filter(isRecord).flatMap((segment) => {

@@ -1,4 +1,4 @@
-// How the text of a cue becomes lines in a box. The player, the cards of a burned-in video and the ASS script all use it.
+// Lays out the text of a cue as lines in a box. The player, the cards of a burned-in video and the ASS script use it.
 import { clamp } from 'es-toolkit'
 import {
   DEFAULT_MEDIA_SUBTITLE_STYLE,
@@ -10,7 +10,7 @@ import { estimateSubtitleVisualWidth, type MeasureText } from './text-width'
 import type { MediaSubtitleStyle, ResolvedSubtitleStyle, SubtitleMode } from './types'
 import { normalizeSubtitleText, wrapSubtitleText } from './wrap'
 
-/** Pixels, but for the percentage. */
+/** All values are pixels, except the percentage. */
 export interface SubtitleBoxMetrics {
   paddingX: number
   paddingY: number
@@ -54,7 +54,7 @@ export function resolveSubtitleBoxMetrics(box: {
   }
 }
 
-/** Returns no block for a blank text, else the original before the translation. */
+/** Returns the original before the translation, and no blocks for a blank text. */
 export function buildStyledSubtitleBlocks(cue: {
   text: string
   subtitleMode?: SubtitleMode

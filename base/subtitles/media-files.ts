@@ -1,4 +1,4 @@
-// Which files are recordings.
+// Recognises recordings by their extensions.
 
 export const MEDIA_VIDEO_EXTENSIONS = ['.mp4', '.avi', '.mov', '.wmv', '.flv', '.mkv', '.webm']
 export const MEDIA_AUDIO_EXTENSIONS = ['.mp3', '.wav', '.ogg', '.aac', '.m4a', '.flac', '.wma']
@@ -8,7 +8,7 @@ interface NamedFile {
   path?: string
 }
 
-/** ".mp4" from "MP4" and the like. */
+/** Returns ".mp4" for "MP4". */
 export function normalizeMediaExtension(extension = ''): string {
   const name = extension.trim().toLowerCase()
   return !name || name.startsWith('.') ? name : `.${name}`

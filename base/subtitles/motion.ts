@@ -1,4 +1,4 @@
-// How a cue enters and leaves in the player. The exports have timings of their own.
+// The animations of cues in the player. Exports have timings of their own.
 import { clamp } from 'es-toolkit'
 import type { SubtitleAnimation } from './types'
 
@@ -44,7 +44,7 @@ export function resolveMediaSubtitleMotionStyle(
 
 export const easeOutCubic = (progress: number): number => 1 - (1 - clamp(progress, 0, 1)) ** 3
 
-/** Goes a little beyond 1 before it settles. */
+/** Exceeds 1 a little before it ends at 1. */
 export function easeOutBack(progress: number): number {
   const rest = clamp(progress, 0, 1) - 1
   return 1 + 2.70158 * rest ** 3 + 1.70158 * rest ** 2

@@ -1,4 +1,4 @@
-// Recognised speech comes in short pieces. Here they become text that reads well.
+// Joins the short pieces of recognised speech into readable paragraphs.
 import { timeToSeconds } from './times'
 import type { TranscriptItem } from './types'
 
@@ -18,12 +18,12 @@ export interface TranscriptParagraph {
 const PAUSE_SECONDS = 1.8
 const MAX_PARAGRAPH_CHARS = 120
 const SENTENCE_END = /[。！？!?…]["'”’）)\]]*$/
-/** Letters of scripts that put no blanks between words. */
+/** The letters of scripts without spaces between words. */
 const UNSPACED = String.raw`\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}ー`
 const SPACED_START = new RegExp(String.raw`^(?![${UNSPACED}])[\p{L}\p{N}]`, 'u')
 const SPACED_END = new RegExp(String.raw`(?![${UNSPACED}])[\p{L}\p{M}\p{N},.;:!?]$`, 'u')
 
-/** Puts a blank between two pieces where their script has one. */
+/** Puts a space between the two pieces if their script uses spaces. */
 export function joinTranscriptParagraphText(text: string, piece: string): string {
   const next = piece.trim()
   if (!next || !text) return next || text

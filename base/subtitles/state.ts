@@ -19,7 +19,7 @@ export function normalizeMediaSubtitleState(value: unknown): MediaSubtitleState 
 export const toSubtitleMode = (value: unknown): SubtitleMode =>
   value === 'translation' || value === 'bilingual' ? value : 'original'
 
-/** The translations of the cues. Lists that are none count as empty. */
+/** Reads the stored translations of the cues. A value that isn't a list counts as an empty one. */
 export const normalizeTranslateContentsMap = (value: unknown): TranslationMap =>
   new Map([...readStoredMap(value)].map(([id, items]) => [id, toTranslationItems(items)]))
 

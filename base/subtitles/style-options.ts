@@ -1,4 +1,4 @@
-// What the style panel offers.
+// The options of the style panel.
 import { mergeMediaSubtitleStyle } from './style'
 import type { MediaSubtitleStyle, SubtitleAnimation } from './types'
 

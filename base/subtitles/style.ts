@@ -21,7 +21,7 @@ export const DEFAULT_MEDIA_SUBTITLE_STYLE: MediaSubtitleStyle = {
   animationPreset: 'none',
 }
 
-/** Styles come from files that other versions wrote. Fields that are unknown here stay. */
+/** Stored styles can come from other versions, so missing fields are added, and unknown ones are kept. */
 export function mergeMediaSubtitleStyle(style?: unknown): MediaSubtitleStyle {
   const given = definedFields(style)
   const number = (key: NumberKey, min: number, max: number) => {
@@ -42,11 +42,11 @@ export function mergeMediaSubtitleStyle(style?: unknown): MediaSubtitleStyle {
   }
 }
 
-/** The style of the translated line has whatever it doesn't set itself from the main style. */
+/** Fields that the style of the translated line doesn't set are taken from the main style. */
 export const mergeTranslationSubtitleStyle = (translationStyle: unknown, mainStyle: unknown) =>
   mergeMediaSubtitleStyle({ ...definedFields(mainStyle), ...definedFields(translationStyle) })
 
-/** For a frame of a certain height in pixels. */
+/** Returns the style with its sizes for a frame of this height in pixels. */
 export function resolveMediaSubtitleStyle(
   style: unknown,
   frameHeight = MEDIA_SUBTITLE_REFERENCE_HEIGHT,
@@ -76,6 +76,7 @@ export function resolveMediaSubtitleShadowLayers(fontSize?: number): ShadowLayer
   ]
 }
 
+/** Part of the contract; nothing calls it so far. */
 export const getMediaSubtitleCssTextShadow = (fontSize?: number): string =>
   resolveMediaSubtitleShadowLayers(fontSize)
     .map(({ blur, opacity }) => `0 0 ${blur}px rgba(0, 0, 0, ${opacity})`)

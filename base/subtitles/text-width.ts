@@ -3,13 +3,13 @@ import { DEFAULT_MEDIA_SUBTITLE_STYLE, MIN_FONT_SIZE } from './style'
 /** Returns the width in pixels at weight 700, as a canvas measures it. */
 export type MeasureText = (text: string, fontSize: number, fontFamily: string) => number
 
-/** Canvas and page round letters differently. */
+/** A canvas and a page round the widths of letters differently. */
 const SAFETY_FACTOR = 1.04
 const MIN_EMS = 1.1
 
 export const CJK_CHARACTER = /[\u4e00-\u9fff\u3040-\u30ff\uac00-\ud7af]/
 
-/** The ASS writer has no canvas and works without `measure`, from average widths. */
+/** Without `measure`, average widths are used, because the ASS writer has no canvas. */
 export function estimateSubtitleVisualWidth(
   text: string,
   fontSize: number,
@@ -23,7 +23,7 @@ export function estimateSubtitleVisualWidth(
   return Math.max(width, MIN_EMS * size)
 }
 
-/** In units of the font size. */
+/** Returns the width as a multiple of the font size. */
 export function estimateCharacterUnits(character: string): number {
   if (/\s/.test(character)) return 0.28
   if (CJK_CHARACTER.test(character)) return 0.92

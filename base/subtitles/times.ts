@@ -1,4 +1,4 @@
-// Times of transcripts: seconds, and stamps as "01:02:03,456".
+// Converts the times of transcripts between seconds and stamps such as "01:02:03,456".
 
 const SECONDS = /^\d+(\.\d+)?$/
 
@@ -11,7 +11,7 @@ export function toTimestamp(value: unknown): string {
   return /^\d\d:\d\d:\d\d$/.test(text) ? `${text},000` : text.replace('.', ',')
 }
 
-/** NaN for what is no time. */
+/** Returns NaN for an invalid stamp. */
 export function timeToSeconds(stamp: string): number {
   const [hours = '0', minutes = '0', seconds = '0'] = stamp.split(':')
   return (
@@ -33,7 +33,7 @@ export function parseTranscriptTimeToSeconds(value: unknown): number {
   return Math.max(0, hours * 3600 + minutes * 60 + seconds)
 }
 
-/** "02:05", and "01:02:05" from one hour on. */
+/** Returns "02:05", or "01:02:05" from one hour on. */
 export function formatTime2(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0
   const parts = [Math.floor(whole / 60) % 60, whole % 60]

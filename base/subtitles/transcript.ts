@@ -15,7 +15,7 @@ export function normalizeTranscriptList(segments: unknown): TranscriptItem[] {
   })
 }
 
-/** In seconds; NaN for what is no time. */
+/** In seconds. NaN for an invalid stamp. */
 export interface TimeSpan {
   start: number
   end: number
@@ -24,8 +24,8 @@ export interface TimeSpan {
 const spans = new WeakMap<TranscriptItem['timestamps'], TimeSpan>()
 
 /**
- * Stamps are never changed in place, so each is read only once, however often its list changes. Edits of a text share
- * them, and so their span: undo steps hold thousands of items that differ in nothing else.
+ * Caches the result by the object `timestamps`, which is never changed in place. Items that differ only in their text
+ * share that object, and undo steps contain thousands of them.
  */
 export function spanOf({ timestamps }: TranscriptItem): TimeSpan {
   const known = spans.get(timestamps)
@@ -48,7 +48,7 @@ export const textOfSegment = ({ text, content }: Record<string, unknown>): strin
 
 const DEFAULT_MAX_CHARS_PER_LINE = 20
 
-/** The longest line that a re-segmentation shall make, counted without white space. */
+/** Returns the greatest length of a line after a re-segmentation, counted without white space. */
 export function normalizeMaxCharsPerLine(value: unknown, fallback = DEFAULT_MAX_CHARS_PER_LINE): number {
   const limit = Number(value ?? Number.NaN)
   return Math.max(1, Math.round(Number.isFinite(limit) ? limit : fallback))

@@ -1,6 +1,6 @@
-// What transcripts and subtitles are made of. Sizes in styles are meant for a frame 720 pixels high.
+// The types of transcripts and subtitles. Sizes in styles apply to a frame that is 720 pixels high.
 
-/** One stretch of recognised speech. Translations and paragraphs name it by its index in the list. */
+/** A short piece of recognised speech. Translations and paragraphs refer to it by its index in the list. */
 export interface TranscriptItem {
   /** As "01:02:03,456". */
   timestamps: { from: string; to: string }
@@ -8,7 +8,7 @@ export interface TranscriptItem {
   text: string
 }
 
-/** What is shown or exported for a time. `end` is greater than `start`, both in seconds. */
+/** A text that is shown or exported for a time. `end` is greater than `start`, both in seconds. */
 export interface SubtitleCue {
   start: number
   end: number

@@ -14,8 +14,8 @@ const CJK_START = OPENING_MARKS + CJK_CHARACTER.source
 const TOKENS = new RegExp(String.raw`\s+|${CJK_START}${CLOSING_MARKS}|(?:(?!${CJK_START})\S)+`, 'gu')
 
 /**
- * Chinese, Japanese and Korean break between any two characters, but for their punctuation; other scripts between words,
- * and longer words where they must.
+ * Chinese, Japanese and Korean lines can break between any two characters, except around punctuation. Other scripts
+ * break between words, and only words that are too long are broken themselves.
  */
 export function wrapSubtitleText(text: string, options: WrapOptions): string[] {
   const maxWidth = Math.max(2 * options.fontSize, options.maxWidthPx)
@@ -28,7 +28,7 @@ export function wrapSubtitleText(text: string, options: WrapOptions): string[] {
 
 export const normalizeSubtitleText = (text: string): string => text.replace(/\r\n?/g, '\n').trim()
 
-/** Words, single characters of scripts without blanks with their punctuation, and the blanks between them. */
+/** Returns words, single Chinese, Japanese or Korean characters with their punctuation, and the spaces between them. */
 export const tokenizeParagraph = (paragraph: string): string[] => paragraph.match(TOKENS) ?? []
 
 function wrapParagraph(paragraph: string, isTooWide: (line: string) => boolean): string[] {

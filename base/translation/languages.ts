@@ -1,7 +1,7 @@
 // The languages that Sivu translates into.
 
 export interface TranslationLanguage {
-  /** As settings, requests and stored translations name it. */
+  /** The code in settings, requests and stored translations. */
   code: string
   /** In English, for prompts. */
   name: string

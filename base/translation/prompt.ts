@@ -1,16 +1,16 @@
-// What a chat model is asked in order to translate a list of texts.
+// Builds the prompt with which a chat model translates a list of texts.
 
 export interface TranslationInstructions {
-  /** A language code or name; the model gets it as it stands. */
+  /** A language code or name, which is passed to the model unchanged. */
   target: string
-  /** Likewise, or "auto". */
+  /** A language code or name, or "auto". */
   source: string
   /** From `buildTranslationConstraints`. */
   constraints: string
 }
 
 export const TRANSLATION_TEMPERATURE = 0.1
-/** What the JSON around a text adds to its length. */
+/** The length of the JSON around a text. */
 const ITEM_OVERHEAD_CHARS = 24
 
 /** The texts are numbered from 0 in their order; `readTranslationReply` returns them under these numbers. */

@@ -1,11 +1,11 @@
-// Takes the service's own words out of the host's report of an HTTP failure.
+// Extracts the service's own message from the host's report of an HTTP failure.
 
 import { parseJsonOrUndefined } from '../extract-json'
 import { isRecord, textOf } from '../values'
 
 const HTTP_FAILURE = /Provider request failed \((\d+)\):([\s\S]*)/i
 
-/** Undefined for the report of any other failure. */
+/** Returns undefined for the report of any other failure. */
 export function readServiceRefusal(report: string) {
   const [, status, body] = HTTP_FAILURE.exec(report) ?? []
   if (body === undefined) return undefined

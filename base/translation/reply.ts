@@ -13,8 +13,8 @@ const THINK_START = '<think>'
 const THINK_END = '</think>'
 
 /**
- * Returns the translations by their position among the `count` texts asked for. What the reply lacks or leaves empty
- * is missing from the map. Of a reply that was cut off, the complete items count.
+ * Returns the translations by their position among the `count` requested texts. Missing and empty translations are left
+ * out of the map. If the reply was cut off, its complete items are used.
  */
 export function readTranslationReply(reply: string, count: number): Map<number, string> {
   const answer = withoutThinking(reply) ?? ''
@@ -29,7 +29,7 @@ export function readTranslationReply(reply: string, count: number): Map<number, 
 
 const OPEN_TEXT_FIELD = /"(?:text|translation|translatedText)"\s*:\s*"((?:[^"\\]|\\[^u]|\\u[\da-f]{4})*)/i
 
-/** Returns what has arrived of the translation of a single text, for showing it while it grows. */
+/** Returns the received part of a single text's translation, so that it can be shown while it arrives. */
 export function readPartialTranslation(reply: string): string {
   const answer = withoutThinking(reply) ?? ''
   const [, field] = OPEN_TEXT_FIELD.exec(answer) ?? []
@@ -106,11 +106,11 @@ function normalizeServiceTranslateResult(value: unknown): TranslatedItem[] {
 const textIn = (entry: Record<string, unknown>) =>
   textOf(entry.text ?? entry.translation ?? entry.translatedText)
 
-/** Unlike "[1] Melville" and "{v1} is small", which are texts. */
+/** Doesn't match texts such as "[1] Melville" and "{v1} is small". */
 const BEGINS_AS_JSON = /^(\[\s*([{"\]]|$)|\{\s*(["}]|$))/
 const IS_BRACKETED = /^(\[[\s\S]*\]|\{[\s\S]*\})$/
 
-/** Asked for one text, some models answer with its bare translation. */
+/** For a single text, some models return only the translation, without JSON. */
 function extractPlainTextFromResponse(reply: string): string {
   const fenced = /```(?:json|text)?\s*([\s\S]*?)```/i.exec(reply)?.[1]
   const content = (fenced ?? reply).trim()

@@ -2,7 +2,7 @@
 import { uniq } from 'es-toolkit'
 import { JobLimit } from '../../base/job-limit'
 import type { CompletionRequest } from '../../base/plugin/host-tools'
-import { askWithPauses } from '../../base/rate-limit'
+import { retryOnRateLimit } from '../../base/rate-limit'
 import {
   buildTranslationPrompt,
   splitTranslateInputsByChars,
@@ -82,7 +82,7 @@ async function ask({ context, signal }: Job, batch: string[], asking: Asking): P
   const messages = [{ role: 'user' as const, content: user }]
   const request = { serviceId, modelId, system, messages, temperature: TRANSLATION_TEMPERATURE }
   try {
-    return await askWithPauses(() => context.aiServices.complete(request, signal), signal)
+    return await retryOnRateLimit(() => context.aiServices.complete(request, signal), signal)
   } catch (cause) {
     signal.throwIfAborted()
     throw new EngineError(texts.serviceFailed(reasonOf(cause)), { cause })

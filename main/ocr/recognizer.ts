@@ -15,7 +15,8 @@ import { DetectionService, Image } from 'paddleocr'
 import { type Box, distance, inReadingOrder, isVertical } from '../../base/reading-order'
 import { messageOf } from '../../base/values'
 
-process.env.DISABLE_SYSTEM_FONTS_LOAD = '1' // No text is drawn here, and loading the fonts takes longer than reading a line.
+// No text is drawn here, and loading the fonts takes longer than reading a line.
+process.env.DISABLE_SYSTEM_FONTS_LOAD = '1'
 const { createCanvas, loadImage } = await import('@napi-rs/canvas')
 
 const MARGIN = 32 // Pixels around the picture, because text at its edge would not be found.

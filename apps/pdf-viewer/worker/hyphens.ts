@@ -1,5 +1,5 @@
 // Recognises words that are hyphenated at the end of a line.
-import { isPartedWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../base/hyphenation'
+import { isSplitWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../base/hyphenation'
 import type { Letter } from './letters'
 import { getRunningLetters, type Neighbours } from './running-heads'
 import type { TextPage } from './text-page'
@@ -26,7 +26,7 @@ export function markHyphens(page: TextPage, neighbours: Neighbours) {
       letter.spaceAfter = true
     } else if (
       letter.c === SOFT_HYPHEN ||
-      (HYPHEN.test(letter.c) && isPartedWord(before, behind, (text) => others.includes(text)))
+      (HYPHEN.test(letter.c) && isSplitWord(before, behind, (text) => others.includes(text)))
     ) {
       letter.ignorable = true
       letter.paragraphBreakAfter &&= isLast

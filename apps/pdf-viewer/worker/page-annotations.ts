@@ -5,8 +5,8 @@ import {
   getLegacyGeneratedAnnotationEntries,
   isSivuExportedAnnotation,
 } from '../../../base/pdf/earlier-exports'
+import { normalizeImportedSivuAnnotations } from '../../../base/pdf/exported-records'
 import { METADATA_KEY, parseMetadata } from '../../../base/pdf/own-metadata'
-import { normalizeImportedSivuAnnotations } from '../../../base/pdf/travelling-records'
 import type { AnnotationRecord } from '../../../base/pdf/types'
 import type { PageAnnotation } from '../../../base/pdf/viewer-page'
 

@@ -1,5 +1,5 @@
 // The chat requests of the window: asking a question, regrouping a transcript and cancelling either.
-import { askWithPauses } from '../../../base/rate-limit'
+import { retryOnRateLimit } from '../../../base/rate-limit'
 import { textOf } from '../../../base/values'
 import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers, notify } from '../../host'
@@ -79,7 +79,7 @@ async function answerWithService({
     }
     // Only a translation, which runs in the background, can wait for a rate limit. A user who asks a question needs
     // the error at once.
-    await (scene === 'translation' ? askWithPauses(ask, signal) : ask())
+    await (scene === 'translation' ? retryOnRateLimit(ask, signal) : ask())
     answer.flush()
     return result()
   } catch (error) {

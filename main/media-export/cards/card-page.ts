@@ -49,7 +49,8 @@ function layOutCards({ texts, frame, language, ...styles }: CardRequest): (CardL
     )
     const textHeight = blocks.reduce((height, block) => height + block.lines.length * block.lineHeight, 0)
     return {
-      boxWidth: 2 * Math.round(textWidth / 2 + paddingX), // An even width puts the letters on the same pixels as in the player.
+      // An even width puts the letters on the same pixels as in the player.
+      boxWidth: 2 * Math.round(textWidth / 2 + paddingX),
       boxHeight: textHeight + 2 * paddingY,
       margin: Math.max(...blocks.map(widthOfGlow)),
       paddingY,

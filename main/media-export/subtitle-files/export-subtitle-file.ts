@@ -75,6 +75,7 @@ async function chooseSubtitleFilePath(
 
 /** The page doesn't know the size of videos that it can't play. Undefined for a recording without a picture. */
 async function readFrameSize(path: string): Promise<{ width: number; height: number } | undefined> {
-  const { picture } = await probeMedia(path).catch(() => ({ picture: undefined })) // A damaged video can have subtitles too.
+  // A damaged video can have subtitles too.
+  const { picture } = await probeMedia(path).catch(() => ({ picture: undefined }))
   return picture && { width: picture.width, height: picture.height }
 }

@@ -1,7 +1,7 @@
 // Stores the embeddings of a document's passages, once for each model.
 import { stat } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { askWithPauses } from '../../../base/rate-limit'
+import { retryOnRateLimit } from '../../../base/rate-limit'
 import type { OpenRecord } from '../../../bridge/records'
 import { requestEmbeddings } from '../embedding'
 import type { VectorRecord, VectorStore } from '../vectors'
@@ -164,7 +164,7 @@ async function embedTexts(
   for (let start = 0; start < missing.length; start += batchSize) {
     signal?.throwIfAborted()
     const batch = missing.slice(start, start + batchSize)
-    const embeddings = await askWithPauses(
+    const embeddings = await retryOnRateLimit(
       () => requestEmbeddings(service, modelId, batch, 'document', signal),
       signal,
     )

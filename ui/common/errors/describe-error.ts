@@ -1,4 +1,4 @@
-import { reasonOf, wordsOf } from '../../../base/errors/coded-error'
+import { failureMessageOf, reasonOf } from '../../../base/errors/coded-error'
 import { withReason } from '../../../base/request-error'
 import { lookUpKey, storeMessage } from '../texts'
 import { errorTexts } from './error-texts'
@@ -10,7 +10,7 @@ import { errorTexts } from './error-texts'
  */
 export function describeError(failure: unknown): string {
   const reason = reasonOf(failure)
-  if (!reason) return lookUpKey(wordsOf(failure))
+  if (!reason) return lookUpKey(failureMessageOf(failure))
   const { code, values, detail } = reason
   return withReason(storeMessage(...errorTexts[code], values), detail ? describeError(detail) : '')
 }

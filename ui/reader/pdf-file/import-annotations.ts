@@ -1,8 +1,8 @@
 // Reads the annotations in a PDF through the engine that has it open.
 
+import { normalizeImportedSivuAnnotations } from '../../../base/pdf/exported-records'
 import { toImportedRecord } from '../../../base/pdf/imported-record'
 import { METADATA_KEY, parseMetadata } from '../../../base/pdf/own-metadata'
-import { normalizeImportedSivuAnnotations } from '../../../base/pdf/travelling-records'
 import type { AnnotationRecord, ViewerDocument } from '../../../base/pdf/types'
 
 /**

@@ -1,5 +1,5 @@
 // The text of a block: its lines joined, with styles and inline formulas.
-import { isPartedWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../../base/hyphenation'
+import { isSplitWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../../base/hyphenation'
 import type { Glyph, Joint, Line, Span } from '../model'
 import { type Character, isUnspaced, toCharacters } from './characters'
 import { findInlineFormulas, formulaText } from './inline-formulas'
@@ -42,7 +42,7 @@ export function jointBetween(before: string, after: string, vocabulary: Vocabula
   const stem = lastWord.slice(0, -1).replace(/^[^\p{L}\p{N}]+/u, '')
   const ending = firstWord.replace(/[^\p{L}\p{N}]+$/u, '')
   if (!/\p{Pd}/u.test(end) || !stem || SUSPENDED_HYPHEN_CONJUNCTION.test(ending)) return 'blank'
-  const isParted = /[-\u2010]/.test(end) && isPartedWord(stem, ending, (word) => vocabulary.has(word.trim()))
+  const isParted = /[-\u2010]/.test(end) && isSplitWord(stem, ending, (word) => vocabulary.has(word.trim()))
   return isParted ? 'dropHyphen' : 'direct'
 }
 

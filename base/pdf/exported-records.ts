@@ -1,18 +1,18 @@
-// Records out of the metadata of a PDF. The PDF may come from anybody, so nothing is taken as it claims to be.
+// Reads the records in the metadata of a PDF. The PDF can come from anyone, so every field is checked.
 import { isRecord, listOf } from '../values'
 import { ANNOTATION_COLORS } from './annotation-colors'
 import { toAnnotationType } from './annotation-kinds'
 import { generateImportedAnnotationId } from './imported-record'
-import type { TravellingAnnotation } from './own-metadata'
+import type { ExportedAnnotation } from './own-metadata'
 import { getSortIndex } from './sort-index'
 import type { AnnotationComment, AnnotationPosition, AnnotationRecord } from './types'
 import { isListOf, isNumbers, isPageIndex, isRect } from './usable-position'
 
 const [[, DEFAULT_COLOR]] = ANNOTATION_COLORS
 
-/** Those without a place, and those that were hidden, are left out. */
+/** Leaves out records without a valid position, and hidden ones. */
 export function normalizeImportedSivuAnnotations(
-  records: readonly TravellingAnnotation[],
+  records: readonly ExportedAnnotation[],
   fileId: string,
 ): AnnotationRecord[] {
   const ids = new Set<string>()
@@ -29,7 +29,7 @@ export function normalizeImportedSivuAnnotations(
 }
 
 function toRecord(
-  record: TravellingAnnotation,
+  record: ExportedAnnotation,
   own: Pick<AnnotationRecord, 'id' | 'fileId' | 'position'>,
 ): AnnotationRecord {
   const { _hidden, isExternal, readOnly, staysInPage, image, comments, ...others } = record
@@ -53,7 +53,7 @@ function toRecord(
   }
 }
 
-/** A number for what another program has made. */
+/** Annotations of other programs have a number. */
 const isSortIndex = (value: unknown) =>
   typeof value === 'number' || (typeof value === 'string' && value !== '')
 
@@ -61,7 +61,7 @@ const toText = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const COMMENT_TEXTS = ['id', 'authorName', 'dateCreated', 'modified']
 
-/** A comment without text is left out; of one with text, only the fields that are not what they should be. */
+/** Leaves out a comment without text. If it has a text, only its fields of a wrong type are left out. */
 function toComment(value: unknown): AnnotationComment[] {
   if (!isRecord(value) || typeof value.text !== 'string') return []
   const fields = Object.entries(value).filter(
@@ -70,7 +70,7 @@ function toComment(value: unknown): AnnotationComment[] {
   return [{ ...Object.fromEntries(fields), text: value.text }]
 }
 
-/** No address: to look at the annotation would tell somebody. */
+/** Refuses addresses, because their server would notice when the user looks at the annotation. */
 const isPicture = (image: unknown): image is string =>
   typeof image === 'string' && image.startsWith('data:image/')
 
