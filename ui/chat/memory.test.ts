@@ -23,7 +23,7 @@ test.each([
   expect(generateConversationTitle(talk(...contents), 'Given')).toBe(title)
 })
 
-test('without a word to take, a chat is a new one, or is named after its answer', () => {
+test('a chat whose question has no words is named after its answer, or is a new chat', () => {
   expect(generateConversationTitle(talk('`code`', 'An answer! More'))).toBe('An answer')
   expect(generateConversationTitle([])).toBe('新对话')
 })
@@ -32,11 +32,11 @@ test.each([
   ['Redis cache eviction policy for redis cluster', ['redis', 'eviction', 'cluster', 'policy', 'cache']],
   ['缓存淘汰策略设计与实现方法论总结', ['缓存淘汰策略']],
   ['2024 的', []],
-])('what %s is about', (text, keywords) => {
+])('the keywords of %s', (text, keywords) => {
   expect(extractKeywords(text)).toEqual(keywords)
 })
 
-test('a memory keeps the last four answers, and a line about those before', () => {
+test('a memory keeps the last four answers, and a summary of the earlier ones', () => {
   const turns = Array.from({ length: 5 }, (_, index) => [
     `Question ${index} whales?`,
     `Answer ${index}! More`,

@@ -16,7 +16,7 @@ function choiceOf(services: AgentService[], settings: Record<string, unknown> = 
   return { choice: new ServiceChoice(host, store), updateSetting }
 }
 
-test('what was chosen last stays chosen when it can not be used; only the user changes it', async () => {
+test('the last choice stays selected when it can not be used; only the user changes it', async () => {
   const other = { ...fakeService, id: 'other' }
   const services = [other, fakeService]
   const { choice, updateSetting } = choiceOf(services, { agentChatCached: cached })

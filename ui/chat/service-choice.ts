@@ -104,7 +104,7 @@ export class ServiceChoice {
     const { service, model } = this.chosen
     if (!service || !model) return
     this.#settings.updateSetting('agentChatCached', { serviceId, modelId })
-    // Other selectors of the same use start with it.
+    // Other selectors for the same purpose start with this choice.
     rememberServiceChoice(serviceMemoryKey('chat', needsOf(this.mode)), { serviceId, modelId })
   }
 

@@ -103,7 +103,7 @@ test('an answer shows as it comes, is stored and listed', async () => {
     expect(contentsOf(panel.messages)).toEqual(['Explain the cache design', 'It caches.']),
   )
   expect(panel.runState).toEqual({ sending: true, streaming: true })
-  question.end({ text: 'It caches' }) // shorter than what has come
+  question.end({ text: 'It caches' }) // shorter than the text that has arrived
   await sending
 
   expect(panel.runState).toEqual({ sending: false, streaming: false })
@@ -127,7 +127,7 @@ test('an answer shows as it comes, is stored and listed', async () => {
   ])
 })
 
-test('keys pressed before the chats are there ask once, and go on with the newest chat', async () => {
+test('Enter pressed twice before the chats have loaded sends one question, in the latest chat', async () => {
   const place = `first${window.file('whale')?.path}`
   const old = { role: 'user', content: 'Before', messageId: 'old' }
   window.chats.disk.set(place, [{ chatId: 'old', name: 'Old', chatMessages: [old], updateTime: 1 }])
@@ -263,7 +263,7 @@ test.each([
   },
 )
 
-test('a question without documents goes on about those of the question before it', async () => {
+test('a question without documents refers to those of the question before it', async () => {
   const read = vi.fn(() => ({ success: false, error: { message: 'No text' } }) as const)
   window.answers['plugin.getDocumentContext'] = read
   const panel = await window.panel('file_chat', 'whale')
@@ -298,7 +298,7 @@ test('a question that is stopped while documents are read is never sent', async 
   expect(toast).not.toHaveBeenCalled()
 })
 
-test('a stopped answer keeps what has come, and leaves the next question alone', async () => {
+test('a stopped answer keeps its text, and late text does not reach the next answer', async () => {
   const panel = await window.panel()
   const first = panel.sendMessage('One')
   const stopped = await window.asked()
@@ -320,7 +320,7 @@ test('a stopped answer keeps what has come, and leaves the next question alone',
   expect(toast).not.toHaveBeenCalled()
 })
 
-test('an answer that is stopped before its first words arrive does not count as broken off', async () => {
+test('an answer that is stopped before its first words arrive does not count as incomplete', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')
   const question = await window.asked()
@@ -331,7 +331,7 @@ test('an answer that is stopped before its first words arrive does not count as 
   expect(panel.answerFailure).toBeUndefined()
 })
 
-test('an answer that ends without the user having stopped it says so', async () => {
+test('a notice tells when an answer was aborted, but not by the user', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')
   const question = await window.asked()
@@ -341,7 +341,7 @@ test('an answer that ends without the user having stopped it says so', async () 
   expect(contentsOf(panel.messages)).toEqual(['One', 'Once'])
 })
 
-test('a failure is told, never stored as an answer, and what had come stays', async () => {
+test('a failure is shown, never stored as an answer, and the text before it is kept', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')
   const question = await window.asked()
@@ -363,7 +363,7 @@ test('a failure is told, never stored as an answer, and what had come stays', as
 
 // Agents
 
-test('what an agent thinks and does shows while it works, and stays with its answer', async () => {
+test('the reasoning and steps of an agent are shown while it works, and stored with its answer', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')
   const agent = await window.asked()
@@ -465,7 +465,7 @@ test('an answer goes to the document that was asked about, whatever the panel sh
   expect(contentsOf(panel.messages)).toEqual(['About whales', 'They swim.'])
 })
 
-test('on the page of all chats a chat stays when its document shows beside it', async () => {
+test('the page of all chats keeps its chat when a document opens beside it', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')
   ;(await window.asked()).end({ text: 'First' })
@@ -474,7 +474,7 @@ test('on the page of all chats a chat stays when its document shows beside it', 
   expect(contentsOf(panel.messages)).toEqual(['One', 'First'])
 })
 
-test('leaving the workspace stops its questions, and nothing of them reaches the next one', async () => {
+test('leaving the workspace stops its questions, and no answer reaches the next workspace', async () => {
   const panel = await window.panel()
   const sending = panel.sendMessage('One')
   const question = await window.asked()
@@ -515,7 +515,7 @@ test.each(['chat', 'document'])('a deleted %s ends its questions and does not co
   expect(window.stored(`first${path}`)).toEqual([])
 })
 
-test('a long answer is stored while it comes, not with every word', async () => {
+test('a long answer is stored at intervals while it grows, not with every word', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   try {
     const panel = await window.panel()
@@ -561,7 +561,7 @@ test('beside a page that is not in the library the panel keeps its chat', async 
   await vi.waitFor(() => expect(window.stored()).toEqual([['What is this?', 'A page.']]))
 })
 
-test('chats that could not be written stay, are told of, and are sent again', async () => {
+test('chats that could not be stored are kept, reported and sent again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   window.chats.broken.add('first')
   const panel = await window.panel()

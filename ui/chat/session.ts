@@ -48,7 +48,7 @@ export class ConversationSession {
   file: ChatDocument | undefined = undefined
   /** Why the chats of the document could not be read. `openDocument` tries again. */
   failure: Error | undefined = undefined
-  /** The chats of the document are being read. */
+  /** Whether the chats of the document are being loaded. */
   isLoading = false
 
   readonly choice: ServiceChoice
@@ -276,7 +276,7 @@ export class ConversationSession {
     const isReady = await this.#prepare(scope).finally(() => {
       this.#isPreparing = false
     })
-    // The panel may have turned to another document meanwhile.
+    // The panel may show another document by now.
     if (!isReady || scope.file?.fileId !== this.scope.file?.fileId) {
       if (given === undefined) this.setInputMessage([text, this.inputMessage].filter(Boolean).join('\n'))
       return

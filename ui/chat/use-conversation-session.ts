@@ -14,7 +14,7 @@ interface Panel {
   takesSnippets: boolean
 }
 
-/** The session of one chat panel, for as long as the panel is mounted. Read it in observers. */
+/** The session of one chat panel, for as long as the panel is mounted. Components that read it must be observers. */
 export function useConversationSession({ scene, file, takesSnippets }: Panel): ConversationSession {
   const stores = useStores()
   const [session] = useState(

@@ -1,6 +1,6 @@
 // A sync merges into the stored lists while the window holds copies of them. The host therefore asks the window to save
-// and pause just before it writes; when it has done so, the lists are loaded anew and what was changed meanwhile is sent.
-// When another computer has written into the library, the lists are loaded anew as well.
+// and pause just before it writes. Afterwards the lists are reloaded, and changes that were made meanwhile are sent.
+// The lists are also reloaded when another computer has written into the library.
 import { delay } from 'es-toolkit'
 import type { Notification } from '../../bridge/pushes'
 import type { HostChannel } from '../common/host'

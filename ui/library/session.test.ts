@@ -62,7 +62,7 @@ async function switchTo(workspace: string) {
   await session.enter()
 }
 
-test('a change shows at once, and each list that goes out holds all changes before it', async () => {
+test('a change is visible at once, and each list that is sent includes all earlier changes', async () => {
   const first = session.change(files, add('a3'))
   const second = session.change(files, without('a1'))
   expect(files.value).toEqual(['a3', 'a2'])
@@ -70,7 +70,7 @@ test('a change shows at once, and each list that goes out holds all changes befo
   expect(disk.lists.A?.files).toEqual(['a3', 'a2'])
 })
 
-test('a list that did not load is never written; the others are, and a second try opens it', async () => {
+test('a list that did not load is never written; the others are, and a reload opens it', async () => {
   disk.broken.add('files')
   await switchTo('B')
   expect([files.value, session.failed]).toEqual([[], [files]])
@@ -97,7 +97,7 @@ test('an editor saves before its workspace is left, and cannot write into the ne
   expect(files.value).toEqual(['b1'])
 })
 
-test('a change made while the same workspace is loaded anew is neither lost nor made twice', async () => {
+test('a change made during a reload is neither lost nor applied twice', async () => {
   disk.delay = 3
   session.change(files, add('sent before'))
   const loading = session.reload()
@@ -109,7 +109,7 @@ test('a change made while the same workspace is loaded anew is neither lost nor 
   expect(disk.lists.A?.files).toEqual(files.value)
 })
 
-test('changes wait while the host rewrites the lists, and are then made on what it wrote', async () => {
+test('changes wait while the host rewrites the lists, and are then applied to the new lists', async () => {
   const sync = session.whileHostWrites(async () => {
     session.change(files, add('mine'))
     await expect(session.leave()).rejects.toThrow('synchronised')
@@ -123,7 +123,7 @@ test('changes wait while the host rewrites the lists, and are then made on what 
   expect(files.value).toEqual(['mine', 'a1', 'from elsewhere'])
 })
 
-test('a change that no longer fits the fresh list is given up alone', async () => {
+test('a change that no longer fits the new list is dropped, and the others are kept', async () => {
   const sync = session.whileHostWrites(async () => {
     const lost = session.change(files, (list) => {
       if (!list.includes('a2')) throw new Error('a2 is gone')
@@ -138,7 +138,7 @@ test('a change that no longer fits the fresh list is given up alone', async () =
   expect(disk.lists.A?.files).toEqual(['a3', 'a1'])
 })
 
-test('a record that the host stored by itself survives a list that was on its way', async () => {
+test('a record that the host has stored itself is not lost when a list is saved at the same time', async () => {
   const save = vi.spyOn(disk, 'save')
   session.adopt(files, add('stored while idle'))
   expect(save).not.toHaveBeenCalled()
@@ -148,7 +148,7 @@ test('a record that the host stored by itself survives a list that was on its wa
   expect(disk.lists.A?.files).toEqual(['stored by the agent', 'stored while idle', 'a2'])
 })
 
-test('a second switch overtakes the first, whose lists come too late', async () => {
+test('lists of an earlier switch that load late do not replace those of the latest one', async () => {
   await session.leave()
   disk.current = 'B'
   disk.delay = 5
@@ -161,7 +161,7 @@ test('a second switch overtakes the first, whose lists come too late', async () 
   expect(files.value).toEqual(['a1', 'a2'])
 })
 
-test('what cannot be saved keeps the workspace open, and is saved with the next try', async () => {
+test('a workspace stays open while a change cannot be saved, and a retry saves it', async () => {
   disk.broken.add('files')
   await expect(session.change(files, add('a3'))).rejects.toThrow('files is broken')
   expect(session.failed).toEqual([files])
@@ -184,7 +184,7 @@ test('a workspace that is deleted is left without saving', async () => {
   expect([files.value, disk.lists.B?.files]).toEqual([['b1'], ['b1']])
 })
 
-test('parts are reloaded when the lists are there, and one that fails stops nobody', async () => {
+test('parts are reloaded after the lists, and one that fails does not stop the others', async () => {
   const seen: string[][] = []
   session.register({ reload: () => Promise.reject(new Error('no tasks')) })
   session.register({ reload: () => seen.push(files.value) })
@@ -192,7 +192,7 @@ test('parts are reloaded when the lists are there, and one that fails stops nobo
   expect(seen).toEqual([['b1']])
 })
 
-test('a list of one document is read when it is needed, follows reloads and goes with the workspace', async () => {
+test('the list of a document is loaded on demand, reloaded with the others and dropped with the workspace', async () => {
   const open = () =>
     session.open<string[]>({
       name: 'chats',
@@ -218,7 +218,7 @@ test('a list of one document is read when it is needed, follows reloads and goes
   expect([disk.lists.A?.chats, disk.lists.B?.chats]).toEqual([['synced'], undefined])
 })
 
-test('what could not be saved is sent again by a flush, and is in danger until then', async () => {
+test('a failed change is sent again by a flush, and counts as in danger until then', async () => {
   disk.broken.add('files')
   await session.change(files, add('a3')).catch(() => {})
   await session.flush()
@@ -228,7 +228,7 @@ test('what could not be saved is sent again by a flush, and is in danger until t
   expect([session.isInDanger, disk.lists.A?.files]).toEqual([false, ['a3', 'a1', 'a2']])
 })
 
-test('what could not be saved is sent again after a while', async () => {
+test('a failed change is sent again after a while', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   disk.broken.add('files')
@@ -239,7 +239,7 @@ test('what could not be saved is sent again after a while', async () => {
   expect(disk.lists.A?.files).toEqual(['a3', 'a1', 'a2'])
 })
 
-test('changes are not replayed into another workspace that the host has made current by itself', async () => {
+test('changes are not sent to another workspace to which the host has switched itself', async () => {
   session.list({
     name: 'current',
     initial: '',
@@ -257,7 +257,7 @@ test('changes are not replayed into another workspace that the host has made cur
   expect([files.value, disk.lists.B?.files]).toEqual([['b1'], ['b1']])
 })
 
-test('what is moved leaves its list, also when that is stored and loaded anew on the way', async () => {
+test('a moved record leaves its old list, also when that is stored and reloaded meanwhile', async () => {
   let store = () => {}
   const stored = new Promise<void>((resolve) => {
     store = resolve

@@ -1,7 +1,7 @@
 // Every change of a workspace's data goes through the session: documents, folders, tags, notes, chats and tasks.
 //
 // The window sends whole lists, and the host writes them into whatever workspace is current when they arrive. Therefore
-// a list goes out only while the window shows the workspace that the list was loaded from: not before it has loaded,
+// a list is sent only while the window shows the workspace that the list was loaded from: not before it has loaded,
 // not if loading failed, and not between leaving one workspace and having loaded the next.
 
 import { observable, runInAction } from 'mobx'

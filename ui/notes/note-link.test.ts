@@ -54,13 +54,13 @@ test.each([
   expect(navigate).toHaveBeenCalledExactlyOnceWith('/sivu/notes', { state: { target: 'notes' } })
 })
 
-test('a note is not overwritten against the will of the user', async () => {
+test('a note is not overwritten when the user declines', async () => {
   confirm.mockResolvedValue(false)
   await follow('/new', 'content=new&overwrite=true')
   expect(stored()).toEqual(['Diary|old'])
 })
 
-test('a project is entered first, and a note is made where there is none to add to', async () => {
+test('the workspace is switched first, and a note is created when there is none to add to', async () => {
   await follow('/daily', 'project= Study &content=new')
   expect([stored('Home'), stored('Study')]).toEqual([['Diary|old'], ['Untitled|new']])
 })

@@ -52,7 +52,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('what is typed is stored after a pause, without one after a few seconds, and at once when the window closes', async () => {
+test('typed text is stored after a pause, or after a few seconds without one, and at once when the window closes', async () => {
   vi.useFakeTimers()
   type(open, 'Pl')
   type(open, 'Plan')
@@ -71,7 +71,7 @@ test('what is typed is stored after a pause, without one after a few seconds, an
   expect(titles()).toEqual(['Plans'])
 })
 
-test('another document begins with a blank note, after the last one is stored; looking elsewhere does not', async () => {
+test('another document gets a blank note after the last one is stored, and without a document the note stays', async () => {
   open.setFile(file('a'))
   type(open, 'About a')
   open.setFile(undefined)
@@ -83,7 +83,7 @@ test('another document begins with a blank note, after the last one is stored; l
   expect(titles()).toEqual(['About a'])
 })
 
-test('a note belongs to a document for as long as one wants, and so does the one begun after it', async () => {
+test('a note can be linked to a document and unlinked, and a new note keeps the link', async () => {
   open.setFile(file('a'))
   type(open, 'Linked')
   await open.setLinked(true)
@@ -109,7 +109,7 @@ test('of two editors with one note, each shows what the other has stored', async
   type(open, 'Being typed')
   type(other, 'Third')
   await other.save()
-  expect(open.showing.id).toBe(1) // nothing is taken from under the fingers
+  expect(open.showing.id).toBe(1) // the text that is being typed is kept
   await open.save()
   expect([titles(), shown(other)]).toEqual([['Being typed'], 'Being typed'])
 
@@ -128,7 +128,7 @@ test('a note stays in its workspace', async () => {
   expect([titles('A'), titles('B')]).toEqual([['Of A'], ['Of B']])
 })
 
-test('what is typed while another workspace is being opened is there when that fails', async () => {
+test('text typed during a switch of the workspace is kept when the switch fails', async () => {
   type(open, 'Before')
   await session.leave()
   type(open, 'Meanwhile')
@@ -138,7 +138,7 @@ test('what is typed while another workspace is being opened is there when that f
   expect(titles()).toEqual(['Meanwhile'])
 })
 
-test('while the notes cannot be read none is written, and what was typed waits for them', async () => {
+test('while the notes cannot be loaded none is written, and typed text is stored afterwards', async () => {
   type(open, 'Old')
   await open.save()
   notesCanBeRead = false

@@ -57,7 +57,7 @@ export class OpenNote {
     makeObservable(this, { note: observableRef, file: observableRef, showing: observableRef })
   }
 
-  /** Called when the editor is mounted. Returns a function for its dispose, which saves pending changes. */
+  /** Called when the editor is mounted. Returns a function to call at its end, which saves pending changes. */
   connect(): () => void {
     const { dataStore, workspaceStore } = this.#stores
     const disposers = [

@@ -17,7 +17,7 @@ export function NotePane({ file }: { file?: LibraryFileRecord }) {
     setPending((before) => [...before, content])
     setNeeded(true)
   })
-  /** Keeps content that has pending meanwhile. */
+  /** Keeps content that has arrived meanwhile. */
   const removeInserted = (inserted: InsertedContent[]) =>
     setPending((now) => now.filter((content) => !inserted.includes(content)))
   return (

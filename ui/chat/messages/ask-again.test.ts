@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../types'
 import { askAgain } from './ask-again'
 
-test('a question is asked anew about the same things, in the place of one without an answer', async () => {
+test('a question is asked again with the same attachments, and replaces one without an answer', async () => {
   const calls: unknown[] = []
   const record = (name: string) => vi.fn((value: unknown) => void calls.push([name, value]))
   const session = {

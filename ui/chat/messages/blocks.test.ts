@@ -10,7 +10,7 @@ test.each([
   ['a table', '| a |\n| - |\n| b |\n\nc', 2],
   ['definitions hold for all', '[a][1]\n\nb\n\n[1]: https://c.invalid', 1],
   ['a gap at the start', '\n\na', 1],
-])('an answer is cut where nothing is torn apart: %s', (_name, text, count) => {
+])('an answer is split only between complete blocks: %s', (_name, text, count) => {
   const blocks = splitBlocks(text, 0)
   expect(blocks.join('\n')).toBe(text)
   expect(blocks.filter((block) => block.trim())).toHaveLength(count)

@@ -10,7 +10,8 @@ import { SelectableText } from './selectable-text'
 import { waitingText } from './waiting-text'
 
 /**
- * At first only the last messages are drawn, because formulas and tables are slow. Others resizeObserver near the view.
+ * At first only the last messages are drawn, because formulas and tables are slow. Earlier ones are drawn when the user
+ * scrolls near them.
  */
 const FIRST_MESSAGES = 4
 const MORE_MESSAGES = 10

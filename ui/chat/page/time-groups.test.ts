@@ -8,7 +8,7 @@ test('chats are grouped by calendar days', () => {
   const conversations = times.map((updateTime) => ({ updateTime }) as Conversation)
   const groups = groupByTime(conversations, at(2, 31, 0, 1))
   expect(groups.map(({ label, conversations }) => [label[0], conversations.length])).toEqual([
-    ['sivu29', 2], // one from the future, as after a journey
+    ['sivu29', 2], // one is from the future, as after a change of the time zone
     ['sivu2190', 1],
     ['sivu2191', 1],
     ['sivu2192', 2],

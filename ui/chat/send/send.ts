@@ -149,7 +149,7 @@ async function withImages(
   return { messages, unreadImages }
 }
 
-/** Of an aborted request, only the text that has arrived is kept. */
+/** For an aborted request, returns only the text that has arrived. */
 function toFinalAnswer(result: StreamChatResult, isMindMap: boolean): FinalAnswer {
   const text = result.text || result.message || ''
   if (result.aborted) return { text, isAborted: true }

@@ -19,7 +19,7 @@ const panelOf = (...states: ChatTaskStep['status'][]) => (
   </KitProvider>
 )
 
-test('folded it names the current step, and stays folded for the next answer', () => {
+test('the folded panel names the current step, and stays folded for the next answer', () => {
   const { rerender } = render(panelOf())
   expect(screen.queryByRole('region')).toBeNull()
 
@@ -39,7 +39,7 @@ test.each<[string, ChatTaskStep['status'][]]>([
   ['In Progress', ['pending', 'running']],
   ['Pending', ['completed', 'pending']],
   ['Completed', ['completed', 'completed']],
-])('all in all it is %s', (shownText, states) => {
+])('the state of all steps together is %s', (shownText, states) => {
   render(panelOf(...states))
   const [header] = screen.getByRole('region').children
   expect(header?.textContent).toMatch(new RegExp(`^Task Progress${shownText}`))

@@ -1,4 +1,4 @@
-// What can be done with a document, wherever it is listed: on cards, in tables, in the sidebar.
+// The actions for documents, wherever they are listed: on cards, in tables and in the sidebar.
 import { useMemo } from 'react'
 import { readerAddress } from '../../common/addresses'
 import { host, type Sivu } from '../../common/host'

@@ -1,4 +1,4 @@
-// What every list of documents shares.
+// The parts that all lists of documents share.
 
 export { CoverPicture } from './cover-picture'
 export { type DocumentActions, useDocumentActions } from './document-actions'

@@ -13,7 +13,7 @@ const start = (file = one) => {
 }
 afterEach(() => window.dispatchEvent(new Event('dragend')))
 
-test('ticked documents go along with one of them, not with another one', () => {
+test('dragging a ticked document drags all ticked ones, dragging another one only that', () => {
   start(one)
   expect(draggedEntries()).toEqual(ticked)
   start(three)

@@ -26,12 +26,12 @@ test.each([
   expect(drawn(openIds)).toEqual(expected)
 })
 
-test('at first, folders take the place of documents', () => {
+test('the limit counts folders before documents', () => {
   expect(drawn(['optics'], 3)).toHaveLength(5)
   expect(drawn([], 2)).toEqual(['-optics ▸', '-empty'])
 })
 
-test('what was starred last stands first, whatever it is and wherever it lies', () => {
+test('favourites are sorted by the time when they were marked, folders and documents alike', () => {
   const starred = (favorateTime: number) => ({ isFavorate: true, favorateTime })
   const rows = favouriteRows({
     folders: [folder('second', 'first', starred(3)), folder('first', '', starred(1)), folder('plain')],

@@ -45,11 +45,11 @@ test.each([
   ['before it, if it was the last', 'c', ['a', 'b', 'c'], '/b'],
   ['never one that went along', 'parent', ['child<parent', 'parent'], ''],
   ['never one that went along, though it follows', 'parent', ['a', 'parent', 'child<parent'], '/a'],
-])('what is shown after the shown folder is deleted: %s', async (_, deletedId, list, expected) => {
+])('the page that opens when the shown folder is deleted: %s', async (_, deletedId, list, expected) => {
   expect(await moveToTrash(deletedId, list, deletedId)).toBe(expected)
 })
 
-test('a page stays if its folder does, goes with the folder around it, and returns home from the favourites', async () => {
+test('a page stays while its folder exists, closes with its parent folder, and returns home from the favourites', async () => {
   expect(await moveToTrash('a', ['a', 'b'], 'b')).toBeUndefined()
   expect(await moveToTrash('parent', ['child<parent', 'parent', 'b'], 'child')).toBe('/b')
   expect(await moveToTrash('a', ['a', 'b'], 'a', 'favoriteFolder')).toBe('')

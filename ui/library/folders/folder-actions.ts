@@ -1,4 +1,4 @@
-// What can be done with a folder, wherever it is listed.
+// The actions for folders, wherever they are listed.
 import { useMemo } from 'react'
 import { removeFolder } from '../../common/folders'
 import { host, type Sivu } from '../../common/host'

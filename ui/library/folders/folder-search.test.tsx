@@ -43,7 +43,7 @@ test('the tree by keyboard: down to a folder, into it, and the one below it chos
   expect(onSelectFolder.mock.lastCall?.[0]).toMatchObject({ folderId: '' })
 })
 
-test('a search finds folders of any depth, letter for letter', () => {
+test('a search finds folders at any depth, and is case-sensitive', () => {
   const search = (value: string) => fireEvent.change(screen.getByRole('searchbox'), { target: { value } })
   search('nter')
   expect(names()).toEqual(['Interference'])

@@ -1,4 +1,4 @@
-// What the cards of documents and of media have in common.
+// The parts that the cards of documents and of media share.
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { cn } from '../../common/class-names'

@@ -99,7 +99,7 @@ test('more cards come when the end of the list is near', async () => {
   expect(screen.getByRole('status').textContent).toBe('')
 })
 
-test('a document that is dropped comes into the shown folder, unless it was taken from the same page', async () => {
+test('a dropped document moves into the shown folder, unless it was dragged from the same page', async () => {
   await open([{ fileId: 'a' }, { fileId: 'b' }], '/home/folder')
   const page = screen.getByRole('searchbox').closest('[class*=page]') as HTMLElement
   const dataTransfer = {
@@ -116,7 +116,7 @@ test('a document that is dropped comes into the shown folder, unless it was take
   expect(names()).toEqual(['a'])
 })
 
-test('a card without a cover shows the sign of its kind once', async () => {
+test('a card without a cover shows the icon of its kind once', async () => {
   await open([{ fileId: 'bare' }])
   expect(cards().map((card) => card.querySelectorAll('img[src="./pdf.png"]').length)).toEqual([1])
 })

@@ -17,7 +17,7 @@ const RecentDocumentCard = memo(function RecentDocumentCard(card: CardProps) {
       <div className={css.text}>
         <CardName {...card} lines={2} isRenaming={isRenaming} onRenamed={() => setRenaming(false)} />
         <div className={css.facts}>
-          {/* Without a picture the cover shows the sign of the kind already. */}
+          {/* Without a picture the cover itself shows the icon of the kind. */}
           {file.coverUrl && (
             <span title={kindName(t, file.classify)}>
               <KindIcon kind={file.classify} />

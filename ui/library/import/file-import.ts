@@ -200,7 +200,7 @@ export class FileImport {
       arrived.clear()
       return this.arrivals.add(inOrder, workspace)
     }
-    // When the user leaves the workspace or closes the window meanwhile, the finished documents are listed first.
+    // If the user leaves the workspace or closes the window meanwhile, the documents finished by then are still listed.
     const unregister = this.session.register({ flush: list })
     await forEachConcurrently(flatten(found), MAX_CONCURRENT_IMPORTS, async (entry) => {
       entries.push(entry)

@@ -65,7 +65,7 @@ test('many dropped files are shown at once and listed with one write; none is op
   expect(navigate).not.toHaveBeenCalled()
 })
 
-test('whichever file is ready first, they are listed in their order', async () => {
+test('files are listed in their order, whichever is copied first', async () => {
   const saveFile = library.answers['file.saveFile']
   library.answers['file.saveFile'] = async (path, ...rest) => {
     if (path.includes('0.pdf')) await new Promise((resolve) => setTimeout(resolve, 20))
@@ -83,7 +83,7 @@ test('a single file opens in its reader', async () => {
   })
 })
 
-test('a cancelled import leaves out what has not come yet', async () => {
+test('a cancelled import keeps the finished documents and drops the others', async () => {
   const { importQueue, dropFile } = stores.dataStore
   const host = holdImports()
   const dropping = dropFile(files(20))
@@ -104,7 +104,7 @@ test('a cancelled import leaves out what has not come yet', async () => {
   expect(host.started()).toBe(17)
 })
 
-test('one file that fails keeps no other out, and says why', async () => {
+test('a file that fails says why, and the others are imported', async () => {
   const saveFile = library.answers['file.saveFile']
   library.answers['file.saveFile'] = (path, ...rest) => {
     if (path.includes('1.pdf')) throw new Error('No space left')
@@ -125,7 +125,7 @@ test('nothing is copied into a library whose list cannot be read', async () => {
   expect(asked('file.saveFile')).toEqual([])
 })
 
-test('the same file dropped again while it is imported comes once', async () => {
+test('a file that is dropped again during its import is imported once', async () => {
   const host = holdImports()
   const drops = [stores.dataStore.dropFile([file('a.pdf')])]
   await vi.waitFor(() => expect(host.started()).toBe(1))
@@ -138,7 +138,7 @@ test('the same file dropped again while it is imported comes once', async () => 
   expect(names()).toEqual(['a', 'a'])
 })
 
-test('archives give way to what they hold; a broken one keeps nothing else out', async () => {
+test('archives are replaced by their files, and a broken one does not stop the others', async () => {
   const entry = (name: string): ImportableEntry => ({ name, extension: 'pdf', path: `/unpacked/${name}` })
   library.answers['file.unZipFolder'] = (path) => {
     if (path.includes('broken')) throw new Error('no archive')
@@ -169,7 +169,7 @@ test('archives give way to what they hold; a broken one keeps nothing else out',
   expect(await stores.dataStore.openFileDialog()).toBeUndefined()
 })
 
-test('documents come into the workspace in which their import began', async () => {
+test('documents are listed in the workspace in which their import began', async () => {
   const { workspaceStore, dataStore } = stores
   const [a, b] = workspaceStore.spaceList as [WorkspaceRecord, WorkspaceRecord]
   const host = holdImports()
@@ -215,7 +215,7 @@ test('a text file gets its cover and the document that its reader edits', async 
   expect(stores.dataStore.importQueue.jobs).toEqual([])
 })
 
-test('a web page is kept once, however its address is typed', async () => {
+test('a web page is saved once, however its address is typed', async () => {
   library.answers['file.saveLink'] = (fileId, link) => ({
     fileId,
     link,

@@ -77,7 +77,7 @@ const rowTexts = () =>
 const tagsOf = (fileId: string) => stores.dataStore.getFileData(fileId)?.tags
 const writes = () => host.asked.filter(([name]) => name === 'file.updateData').length
 
-test('a tag for ticked documents comes behind their own ones, with one write', async () => {
+test('a tag for ticked documents is added after their own tags, with one write', async () => {
   show(<Documents />)
   tick('Opticks', 'Letters')
   const bar = screen.getByRole('toolbar')
@@ -122,7 +122,7 @@ test('a name is changed in its row, unless it stays the same', async () => {
   await waitFor(() => expect(writes()).toBe(1))
 })
 
-test('neither a double click on the bin nor a held key takes the row that moves up', () => {
+test('neither a double click on the delete button nor a held key deletes the row that moves up', () => {
   const Observed = observer(Documents)
   show(<Observed />)
   for (const [index, name] of ['Opticks', 'Letters'].entries()) {
@@ -133,7 +133,7 @@ test('neither a double click on the bin nor a held key takes the row that moves 
   expect(stores.dataStore.trashData.map(({ id }) => id)).toEqual(['Opticks'])
 })
 
-test('a search that finds nothing can be taken back', async () => {
+test('a search that finds nothing can be cleared', async () => {
   show(<Documents />)
   press('Search')
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'OPTICKS' } })
@@ -144,7 +144,7 @@ test('a search that finds nothing can be taken back', async () => {
   expect(rowTexts().map(([name]) => name)).toEqual(['Opticks', 'Letters', 'Walden'])
 })
 
-test('the trash shows what lies in it, and deletes for good only when that is meant', async () => {
+test('the trash lists its entries, and deletes them for good only after a confirmation', async () => {
   const [folder] = stores.workspaceStore.allFolderList
   if (folder) await stores.workspaceStore.softDeleteFolder(folder)
   const { trashData } = stores.dataStore

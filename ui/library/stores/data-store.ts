@@ -234,7 +234,7 @@ export class DataStore {
 
   // Notes
 
-  /** A new note that nobody has written into is not stored. */
+  /** Stores a note. A new note is not stored while it is blank. */
   async updateNote(note: NoteData, editorId: string | null = null): Promise<true> {
     const isKnown = this.noteData.some(({ noteId }) => noteId === note.noteId)
     if (!isKnown && isBlankNoteData(note)) return true

@@ -23,7 +23,7 @@ export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
       initial: { all: [], current: undefined },
       load: async () => {
         const [all, current] = await Promise.all([workspace.getWorkspace(), workspace.getCurrentWorkspace()])
-        // The host lists only workspaces whose folder is there, which the current one's may not be.
+        // The host leaves out workspaces whose folder is missing, and the current one may be such a workspace.
         return { all: all.some(({ path }) => path === current.path) ? all : [current, ...all], current }
       },
       workspaceOf: ({ current }) => current?.path,

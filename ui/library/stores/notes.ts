@@ -21,8 +21,8 @@ const linkOf = (note: NoteData) =>
   )
 
 /**
- * Compares a screen's copy of the list with the list, and returns a function that makes the same changes to the latest
- * list: another editor may have saved its note after the copy was taken.
+ * Returns a function that applies the changes of a screen's copy to the latest list. The copy itself must not replace
+ * the list, because another editor may have saved its note after the copy was taken.
  */
 export function changesBetween(before: NoteData[], after: NoteData[]): (notes: NoteData[]) => NoteData[] {
   const known = new Map(before.map((note) => [note.noteId, note]))

@@ -46,7 +46,7 @@ test('documents are found by id, changed and stored', async () => {
   expect(library.shelf('A').files.map(({ isFavorate }) => isFavorate)).toEqual([true, undefined, true])
 })
 
-test('removing another workspace touches nothing of the present one', async () => {
+test('removing another workspace does not affect the current one', async () => {
   const { workspaceStore } = stores
   const [leave, closeTabs] = [vi.fn(), vi.fn()]
   session.register({ leave })
@@ -58,7 +58,7 @@ test('removing another workspace touches nothing of the present one', async () =
   expect([...library.shelves.keys()]).toEqual(['A'])
 })
 
-test('a folder goes to the trash with all in it and comes back whole', async () => {
+test('a folder moves to the trash with its content, and is restored with it', async () => {
   const { dataStore, workspaceStore } = stores
   const top = await addFolder('top')
   const child = await addFolder('child', top.folderId)
@@ -100,7 +100,7 @@ const select = async (workspaceId: string) => {
 const shown = () => stores.dataStore.originFileData.map(({ fileId }) => fileId)
 const record = (fileId: string) => stores.dataStore.getFileData(fileId) as LibraryFileRecord
 
-test('a switch changes everything at once, and back', async () => {
+test('a switch of the workspace replaces all lists at once', async () => {
   const { workspaceStore, tagStore } = stores
   tagStore.addTag(tag('red'))
   await select('B')
@@ -109,7 +109,7 @@ test('a switch changes everything at once, and back', async () => {
   expect([workspaceStore.curWorkspace?.workspaceId, shown().length, tagStore.tags.size]).toEqual(['A', 3, 1])
 })
 
-test('what an editor has not saved yet goes into its own workspace, also when the switch fails', async () => {
+test('unsaved text of an editor is stored in its own workspace, also when the switch fails', async () => {
   const note = { noteId: 'n1', title: 'Plan', content: null } as unknown as NoteData
   session.register({ flush: () => stores.dataStore.updateNote(note) })
   await select('B')
@@ -127,7 +127,7 @@ test('what an editor has not saved yet goes into its own workspace, also when th
   expect([library.shelf('A').files[0]?.name, fileIds('B')]).toEqual(['mine', ['b1']])
 })
 
-test('a damaged trash neither hides the documents nor swallows one', async () => {
+test('with a damaged trash, documents are still listed and none is lost', async () => {
   library.answers['file.getTrash'] = () => Promise.reject(new Error('damaged'))
   await open()
   expect(shown()).toEqual(['a1', 'a2', 'a3'])
@@ -146,7 +146,7 @@ test('a damaged list of documents is never written over', async () => {
   expect(fileIds('A')).toEqual(['a1', 'a2', 'a3'])
 })
 
-test('deleting a folder for good spares what was brought back from it', async () => {
+test('deleting a folder for good keeps the documents that were restored from it', async () => {
   const { dataStore, workspaceStore } = stores
   const folder = await addFolder('papers')
   await dataStore.updateFileData({ folderId: folder.folderId }, ['a1', 'a2'])
@@ -167,7 +167,7 @@ test('deleting a folder for good spares what was brought back from it', async ()
   ])
 })
 
-test('a document that is in the list is not erased with its old entry in the trash', async () => {
+test('a document that is in the list is not erased with an old trash entry', async () => {
   const entry = toTrashEntry(record('a1'))
   library.shelf('A').trash = [entry]
   await open()
@@ -175,7 +175,7 @@ test('a document that is in the list is not erased with its old entry in the tra
   expect(library.disk.has('A/pdf/a1/a1.pdf')).toBe(true)
 })
 
-test('two changes within one answer time both last', async () => {
+test('changes that overlap are all stored', async () => {
   const { dataStore, workspaceStore } = stores
   const [first, second] = [await addFolder('1'), await addFolder('2')]
   const note = (noteId: string) => ({ noteId, title: noteId, content: null }) as unknown as NoteData
@@ -194,7 +194,7 @@ test('two changes within one answer time both last', async () => {
   expect(library.shelf('A').notes).toHaveLength(2)
 })
 
-test('a screen that hands back its copy of the notes undoes nothing that another editor has saved', async () => {
+test('a screen that saves its copy of the notes does not undo the changes of another editor', async () => {
   const { dataStore } = stores
   const note = (noteId: string, title: string) => ({ noteId, title, content: null }) as unknown as NoteData
   for (const noteId of ['n1', 'n2', 'n3']) await dataStore.updateNote(note(noteId, 'old'))
@@ -235,42 +235,45 @@ test('a new workspace becomes current only when it is selected', async () => {
   expect(shown()).toEqual([])
 })
 
-test.each(['sync', 'import'])('what a %s brings is shown, and changes made meanwhile last', async (kind) => {
-  const { workspaceStore, tagStore, syncStore, dataStore } = stores
-  const merge = async () => {
-    dataStore.updateFileData({ name: 'mine' }, 'a1')
-    await new Promise(setImmediate)
-    library.addFiles('A', { fileId: 'fetched' })
-    library.shelf('A').tags.push(tag('fetched'))
-    library.shelf('A').folders.push({ folderId: 'fetched' } as FolderRecord)
-    return { success: true }
-  }
-  library.answers['sync.start'] = async () => {
-    const pause = { pauseId: 'p', workspaceId: 'A' }
-    // Until the host asks for the pause, changes are stored as usual: a sync may take an hour.
-    tagStore.addTag(tag('early'))
-    await expect.poll(() => library.shelf('A').tags).toHaveLength(1)
-    await new Promise<void>((resolve) => {
-      library.answers['library-paused'] = () => resolve()
-      fake.push('renderer-message', { type: 'library:pause', data: pause })
-    })
-    library.shelf('A').tags = []
-    await merge()
-    fake.push('renderer-message', { type: 'library:resume', data: pause })
-    return { success: true }
-  }
-  followLibraryPauses(fake.hostChannel, session, workspaceStore)
-  library.answers['workspace.importWorkspace'] = merge
-  if (kind === 'sync') await syncStore.syncSpace({} as SyncSettings, 'A')
-  else await workspaceStore.importWorkspace(workspaceStore.curWorkspace as WorkspaceRecord)
-  expect([shown().includes('fetched'), tagStore.tags.size, workspaceStore.allFolderList.length]).toEqual([
-    ...[true, 1, 1],
-  ])
-  await session.flush()
-  expect(library.shelf('A').files.map(({ name }) => name)).toEqual(['mine', 'a2', 'a3', 'fetched'])
-})
+test.each(['sync', 'import'])(
+  'the result of a %s is shown, and changes made meanwhile are kept',
+  async (kind) => {
+    const { workspaceStore, tagStore, syncStore, dataStore } = stores
+    const merge = async () => {
+      dataStore.updateFileData({ name: 'mine' }, 'a1')
+      await new Promise(setImmediate)
+      library.addFiles('A', { fileId: 'fetched' })
+      library.shelf('A').tags.push(tag('fetched'))
+      library.shelf('A').folders.push({ folderId: 'fetched' } as FolderRecord)
+      return { success: true }
+    }
+    library.answers['sync.start'] = async () => {
+      const pause = { pauseId: 'p', workspaceId: 'A' }
+      // Until the host asks for the pause, changes are stored as usual: a sync may take an hour.
+      tagStore.addTag(tag('early'))
+      await expect.poll(() => library.shelf('A').tags).toHaveLength(1)
+      await new Promise<void>((resolve) => {
+        library.answers['library-paused'] = () => resolve()
+        fake.push('renderer-message', { type: 'library:pause', data: pause })
+      })
+      library.shelf('A').tags = []
+      await merge()
+      fake.push('renderer-message', { type: 'library:resume', data: pause })
+      return { success: true }
+    }
+    followLibraryPauses(fake.hostChannel, session, workspaceStore)
+    library.answers['workspace.importWorkspace'] = merge
+    if (kind === 'sync') await syncStore.syncSpace({} as SyncSettings, 'A')
+    else await workspaceStore.importWorkspace(workspaceStore.curWorkspace as WorkspaceRecord)
+    expect([shown().includes('fetched'), tagStore.tags.size, workspaceStore.allFolderList.length]).toEqual([
+      ...[true, 1, 1],
+    ])
+    await session.flush()
+    expect(library.shelf('A').files.map(({ name }) => name)).toEqual(['mine', 'a2', 'a3', 'fetched'])
+  },
+)
 
-test('what another computer stores in the library is shown, and changes made meanwhile last', async () => {
+test('changes by another computer are shown, and changes made meanwhile are kept', async () => {
   const { workspaceStore, dataStore } = stores
   followLibraryPauses(fake.hostChannel, session, workspaceStore)
   const { path } = workspaceStore.curWorkspace as WorkspaceRecord
@@ -286,7 +289,7 @@ test('what another computer stores in the library is shown, and changes made mea
   expect(library.shelf('A').files.map(({ name }) => name)).toEqual(['mine', 'a2', 'a3', 'theirs', 'later'])
 })
 
-test('a deleted tag leaves the documents, and takes no other with it', async () => {
+test('a deleted tag is removed from all documents, and no other tag is', async () => {
   const { dataStore, tagStore } = stores
   tagStore.addTag(tag('red'))
   await dataStore.updateFileData({ tags: ['red', 'of a lost list'] }, 'a1')
@@ -318,7 +321,7 @@ test('documents that the agent stores show up in their own workspace only', asyn
   expect(fake.asked.some(([name]) => name === 'file.updateData')).toBe(false)
 })
 
-test('after a restart the sidebar has something to show before the host answers', async () => {
+test('after a restart the sidebar shows the last workspaces and folders until the host answers', async () => {
   await addFolder('papers')
   await vi.waitFor(() => expect(localStorage.getItem('workspaceStore')).toContain('papers'))
   session = new WorkspaceSession()
@@ -346,7 +349,7 @@ test('the tree of folders has two levels with their documents; pickers get one',
   ])
 })
 
-test("a sync is asked for in the host's terms; a request that does not get through is no answer", async () => {
+test("a sync is requested in the host's format, and a failed request returns false", async () => {
   const settings: SyncSettings = {
     url: 'https://dav',
     username: 'u',

@@ -59,7 +59,7 @@ test.each<[string, (stores: Stores) => Promise<unknown>, (stores: Stores) => Pro
       Promise.all([trashDocument(stores), stores.dataStore.updateFileData({ readTime: 1 }, 'filed')]),
   ],
 ])(
-  'whichever writes are lost, everything is in exactly one place afterwards: %s',
+  'whichever writes are lost, every record is in exactly one list afterwards: %s',
   async (_, prepare, move) => {
     // Each bit of `lost` says whether one of the first writes is lost.
     for (let lost = 0; lost < 2 ** 5; lost++) {
@@ -82,7 +82,7 @@ test.each<[string, (stores: Stores) => Promise<unknown>, (stores: Stores) => Pro
   },
 )
 
-test('a document that another computer is moving into the trash is left to it', async () => {
+test('a document that another computer is moving into the trash is not restored', async () => {
   const library = createLibrary()
   const stores = await open(library.answers)
   const entry = toTrashEntry(stores.dataStore.getFileData('loose') as LibraryFileRecord)

@@ -1,5 +1,4 @@
-// Our use of the table library, which manages columns, headers, cells and the sorted column. Pages define their columns
-// with its helper:
+// The table library manages columns, headers, cells and the sorted column. Pages define their columns with `columnsOf`:
 //
 //   const { accessor, columns } = columnsOf<LibraryFileRecord>()
 //   columns([accessor('name', { header: 'Name', size: 300, cell: ({ row }) => <Name file={row.original} /> }), …])
@@ -29,7 +28,7 @@ const features = tableFeatures({
 })
 type Features = typeof features
 
-/** The first of these ids that a record has identifies its row. */
+/** A row is identified by the first of these ids that its record has. */
 export interface TableRecord {
   fileId?: string
   id?: string

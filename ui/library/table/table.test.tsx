@@ -65,7 +65,7 @@ const press = (element: Element) => {
   fireEvent.click(element, { detail: 1 })
 }
 
-test('ticks belong to records, whatever comes, goes and is sorted', () => {
+test('records stay ticked when others are added or removed and when the table is sorted', () => {
   const { rerender } = render(table(papers('a', 'b', 'c')))
   expect(selected()).toEqual([])
   press(box('b'))
@@ -82,7 +82,7 @@ test('ticks belong to records, whatever comes, goes and is sorted', () => {
   expect(selected()).toEqual(['b'])
 })
 
-test('with shift all rows between two ticks are ticked; a press elsewhere takes them off', () => {
+test('Shift ticks all rows between two clicks, and a click elsewhere clears the selection', () => {
   render(table(papers('a', 'b', 'c', 'd')))
   press(box('d'))
   fireEvent.pointerDown(box('b'))
@@ -96,7 +96,7 @@ test('with shift all rows between two ticks are ticked; a press elsewhere takes 
   expect(selected()).toEqual([])
 })
 
-test('names are sorted as people do it, numbers by size, equal ones not at all', () => {
+test('names are sorted alphabetically, numbers by size, and equal values keep their order', () => {
   const data = papers('Volume 10', 'volume 2', 'Émile', 'Zebra').map((paper) => ({
     ...paper,
     pages: paper.pages % 2,
@@ -112,7 +112,7 @@ test('names are sorted as people do it, numbers by size, equal ones not at all',
   expect(sorted('Pages')).toEqual(['volume 2', 'Zebra', 'Volume 10', 'Émile'])
 })
 
-test('of ten thousand rows only those in sight are in the page', () => {
+test('of ten thousand rows only the visible ones are mounted', () => {
   render(table(papers(...Array.from({ length: 10_000 }, (_, index) => `Paper ${index}`))))
   expect(screen.getByRole('grid').ariaRowCount).toBe('10001')
   expect(screen.getByText('Count 10000')).toBeTruthy()
@@ -136,7 +136,7 @@ test('by keyboard rows are ticked and deleted, and the next one gets the focus',
   expect(document.activeElement).toBe(rows()[1])
 })
 
-test('a moved edge stays where it was left, but no column gets too narrow', () => {
+test('a dragged column keeps its width, but never gets too narrow', () => {
   const { unmount } = render(table(papers('a')))
   const edge = () => screen.getAllByRole('separator')[0] as Element
   const stored = () =>
@@ -176,7 +176,7 @@ test.each([
   expect(fitColumns(sizes, widths, { room, lastWidth: 150 }).map(({ width }) => width)).toEqual(expected)
 })
 
-test('the end of the list is told within 50 pixels of it', () => {
+test('onScrollEnd is called within 50 pixels of the end', () => {
   render(table(papers('a')))
   const scroller = screen.getByRole('grid').parentElement as Element
   fireEvent.scroll(scroller, { target: { scrollTop: 3549 } })

@@ -46,7 +46,7 @@ test.each([
   ['a name with blanks around it', ' light ', ['light']],
   ['other letter case', 'Light', ['CreateLight']],
   ['nothing', '', ['light', 'to cite']],
-])('what %s offers', (_, text, expected) => {
+])('the options for %s', (_, text, expected) => {
   open()
   type('x')
   type(text)
@@ -75,7 +75,7 @@ test('chosen tags keep their order and ids, also those that no longer exist', ()
   expect(onTagsChange).toHaveBeenLastCalledWith(['gone'], tagUuid('to cite'))
 })
 
-test('a read-only picker chooses and takes out, but makes and changes nothing', () => {
+test('a read-only picker selects and removes tags, but creates and changes none', () => {
   open({ readonly: true, initialTags: [tagUuid('light')] })
   type('new')
   press('Enter')

@@ -4,7 +4,7 @@ import { FakeLibrary } from '../../dev/fake-library'
 import { parseTranslateKey } from './translate-keys'
 import { TranslatesStore } from './translates-store'
 
-test('changes that overlap all count, in the workspace of their document, also after one has failed', async () => {
+test('overlapping changes are all stored in the workspace of their document, also after one has failed', async () => {
   const { answers, parts } = new FakeLibrary('current', 'other')
   const store = new TranslatesStore(fakeHost(answers).host, { register: () => () => {} })
   const document = { path: '/a.pdf', workspaceId: 'other' }
@@ -23,7 +23,7 @@ test('changes that overlap all count, in the workspace of their document, also a
   expect(listener.mock.calls.at(-1)).toEqual([new Map([['new', 2]])])
 })
 
-test('of added entries listeners get all, and none that another window has stored is lost', async () => {
+test('listeners get all entries after an addition, and entries of another window are kept', async () => {
   const { answers, parts } = new FakeLibrary('current')
   const store = new TranslatesStore(fakeHost(answers).host, { register: () => () => {} })
   const document = { path: '/a.docx', workspaceId: 'current' }

@@ -32,7 +32,7 @@ async function start(answers = {}) {
 }
 
 test.each([true, false])(
-  'a workspace whose folder is gone is only removed, if one agrees: %s',
+  'a workspace whose folder is missing is removed only if the user agrees: %s',
   async (agrees) => {
     const { actions, study, isAsked, workspaceStore } = await start({ 'file.pathExist': () => false })
     vi.mocked(confirm).mockResolvedValue(agrees)
@@ -43,7 +43,7 @@ test.each([true, false])(
   },
 )
 
-test('a new workspace is opened; one whose folder is taken says by whom', async () => {
+test('a new workspace is opened, and a notice names the workspace that already uses its folder', async () => {
   const draft = { name: 'Reading', path: '/home/reader', icon: '', describe: '' }
   const { actions, workspaceStore } = await start()
   expect(await actions.create(draft, 'Not created')).toBe(true)

@@ -52,7 +52,7 @@ const blocks = () => {
   return found
 }
 
-test('a stored note is shown whole: what was never complete gets a title, a last line and no empty texts', () => {
+test('a stored note is shown completely, with a title and a last line, and without empty texts', () => {
   const cell = { type: 'tableCell', content: [paragraph('cell')] }
   edit(
     { type: 'codeBlock', attrs: { language: 'js' }, content: [{ type: 'text', text: '' }] },
@@ -81,7 +81,7 @@ test('a stored note is shown whole: what was never complete gets a title, a last
   expect(blocks()).toHaveLength(9)
 })
 
-test('a note that holds something unknown is not opened, so that it stays as it is', () => {
+test('a note with an unknown node is not opened, so that it stays unchanged', () => {
   expect(() => edit(title('T'), { type: 'hologram' })).toThrow('hologram')
 })
 
@@ -94,7 +94,7 @@ test('the title is never split and always there', () => {
   expect(blocks()).toEqual(['titleHeading', 'paragraph alone'])
 })
 
-test('answers and passages follow each other, and a list is not taken apart', () => {
+test('inserted answers and passages follow each other, and are not inserted into the middle of a list', () => {
   edit(title(''), paragraph())
   insertBlocks(editor, fragment('# One\n- a\n- b'))
   insertBlocks(editor, fragment('two'))
@@ -104,7 +104,7 @@ test('answers and passages follow each other, and a list is not taken apart', ()
   expect(blocks().slice(2, 4)).toEqual(['bulletList ab', 'quoteNode said'])
 })
 
-test('signs are set as one types, but not in formulas', () => {
+test('typographic signs are replaced while the user types, but not in formulas', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
   for (const letter of '(c) $f(c)$ # ## ') {
@@ -131,7 +131,7 @@ test('the table with the caret has a handle for each row and column', () => {
   expect(editor.view.dom.querySelectorAll('.selectedCell')).toHaveLength(2)
 })
 
-test('formulas are drawn where the caret is not, and wrong ones show what is written', async () => {
+test('formulas are rendered except at the caret, and invalid ones show their source', async () => {
   edit(title('T'), paragraph('$x^2$ costs $5 or $6.'), paragraph('$\\frac{$'), paragraph('end'))
   const drawn = () => [...editor.view.dom.querySelectorAll('.formula')]
   await Promise.resolve() // formulas are drawn when their elements are in the page
@@ -151,7 +151,7 @@ test.each([
   ['<a href="data:text/html,x">x</a>', /data:text/],
   ['<table><tr><td style="position:fixed;background:url(//a.example/x)">x</td></tr></table>', /fixed|url/],
   ['<mark data-color="red;position:fixed">x</mark>', /fixed/],
-])('nothing in %s runs or calls out', async (html, harm) => {
+])('nothing in %s runs or loads an address', async (html, harm) => {
   vi.spyOn(console, 'error').mockReturnValue()
   edit(title('T'), paragraph())
   document.body.append(editor.view.dom)
@@ -162,14 +162,14 @@ test.each([
   expect('ran' in window).toBe(false)
 })
 
-test('a picture from elsewhere is not fetched while the editor is being made', () => {
+test('a picture from the web is not loaded while the editor is created', () => {
   const src = 'https://a.example/b.png'
   const inline = { type: 'paragraph', content: [{ type: 'inlineImage', attrs: { src } }] }
   edit(title('T'), { type: 'image', attrs: { src } }, inline)
   expect(editor.view.dom.innerHTML).not.toContain('a.example')
 })
 
-test('what follows a pasted picture does not take its place', () => {
+test('text typed after pasting a picture does not replace it', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
   editor.view.pasteHTML('<img src="data:image/png;base64,AA==">', new Event('paste') as ClipboardEvent)
@@ -193,7 +193,7 @@ test.each([
   expect(blocks()).toEqual(expected)
 })
 
-test('code stays code, whatever is pasted into it, and what was copied here comes back as it was', () => {
+test('text pasted into code stays code, and text copied in the editor is pasted unchanged', () => {
   edit(title('T'), { type: 'codeBlock', content: [{ type: 'text', text: 'a' }] }, paragraph())
   editor.commands.setTextSelection(5)
   pasteText(editor, pasted({ 'text/plain': '# comment' }))
@@ -210,7 +210,7 @@ const codeBlock = (code: string): RichTextNode => ({
   content: [textNode(code)],
 })
 
-test('long code has an editor of its own, in which only what is in sight is drawn', () => {
+test('long code has an editor of its own, which draws only the visible lines', () => {
   const code = '[1,\r\n2]\n'.repeat(10_000)
   edit(title('T'), codeBlock(code), paragraph('end'))
   const inner = CodeEditor.findFromDOM(
@@ -263,7 +263,7 @@ test.each([
 test.each([
   ['outline', 'tableOfContentsNode'],
   ['picture', 'imageUpload'],
-])('behind a new %s one types on', (word, type) => {
+])('after inserting a new %s, typing continues below it', (word, type) => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
   command(word)
@@ -329,7 +329,7 @@ test.each([
   ['taken away', ['two'], ['two typed']],
   ['changed in the same line', ['one', 'too'], ['one', 'too typed']],
 ])(
-  'what others have %s comes into the text in which one types, and the caret stays',
+  'text that was %s elsewhere is applied while the user types, and the caret stays',
   (_, after, expected) => {
     const document = (texts: string[]) =>
       ({ type: 'doc', content: [title('T'), ...texts.map(paragraph)] }) as RichTextDocument

@@ -28,7 +28,7 @@ const folders = [
 const build = async (...files: LibraryFileRecord[]) =>
   (await buildWorkspaceFolderZipOptions(host, work, folders, files)).entries
 
-test('no two documents get names that a disk takes for one, and each keeps its extension', async () => {
+test('documents get names that differ on every disk, and keep their extensions', async () => {
   const entries = await build(
     ...[
       file('Paper', '.pdf'),
@@ -45,7 +45,7 @@ test('no two documents get names that a disk takes for one, and each keeps its e
   expect(entries[0]).toMatchObject({ sourcePath: 'pdf/x/x' })
 })
 
-test('text files leave as edited Markdown whose links reach their pictures', async () => {
+test('text files are exported as edited Markdown, whose links lead to the exported pictures', async () => {
   const text = { classify: 'md', path: '/edited' }
   const [, second, json] = await build(
     file('a.md', '.md', text),

@@ -35,7 +35,7 @@ async function setUp(answers: Answers = {}) {
 const titled = (title: string) => buildRichTextFileDocument(`# ${title}`)
 const type = (text: OpenTextFile, title: string) => text.change({ toJSON: () => titled(title) })
 
-test('closing stores the last words, and a rename made meanwhile stays', async () => {
+test('closing stores the latest text, and a rename made meanwhile is kept', async () => {
   const { library, dataStore, open, stored } = await setUp()
   const text = await open()
   expect(getRichTextNodeText(text.document)).toBe('Title')
@@ -48,7 +48,7 @@ test('closing stores the last words, and a rename made meanwhile stays', async (
   ])
 })
 
-test('leaving the workspace stores what waits', async () => {
+test('leaving the workspace stores pending changes', async () => {
   const { session, open, stored } = await setUp()
   type(await open(), 'Last words')
   await session.leave()
@@ -66,7 +66,7 @@ test.each([
   expect(await stored()).toEqual(contents)
 })
 
-test('a failed save outlasts closing and opening again, and is sent again', async () => {
+test('unsaved text is kept when the file is closed and opened again, and is saved later', async () => {
   const { host, session, open, stored } = await setUp()
   const text = await open()
   const save = vi.spyOn(host.file, 'saveFileData').mockRejectedValue(new Error('The disk is full'))
@@ -80,7 +80,7 @@ test('a failed save outlasts closing and opening again, and is sent again', asyn
   expect([await stored(), session.isInDanger]).toEqual([titled('Kept'), false])
 })
 
-test('a text that a sync has brought is shown; the editor stays as it is when nothing came', async () => {
+test('a text that a sync has changed is shown, and without a change the editor stays', async () => {
   const { session, open, store } = await setUp()
   const text = await open()
   await session.whileHostWrites(async () => {})

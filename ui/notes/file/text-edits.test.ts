@@ -21,7 +21,7 @@ const edits = (ext: string, ownText: string, editedText?: string) => {
   return readTextEdits(host, file, ownText)
 }
 
-test('only what was edited takes the place of a text file', async () => {
+test('only an edited document replaces the text of its file', async () => {
   expect(await edits('md', 'Some  \n\n\ntext')).toBeUndefined()
   expect(await edits('md', 'Some  \n\n\ntext', 'Some  \n\n\ntext')).toBeUndefined()
   expect(await edits('md', 'Some text', '# a\n\nOther **text**')).toBe('# a\n\nOther **text**')

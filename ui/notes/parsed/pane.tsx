@@ -11,7 +11,7 @@ export function ParsedPane({ file }: { file?: LibraryFileRecord }) {
   const [isNeeded, setNeeded] = useState(false)
   if (inViewport && !isNeeded) setNeeded(true)
   useEffect(() => {
-    // A failure is shown when the pane is, which tries again.
+    // A failure is ignored: the pane loads the code again when it is shown, and reports an error then.
     const idle = requestIdleCallback(() => prepare().catch(() => {}))
     return () => cancelIdleCallback(idle)
   }, [])

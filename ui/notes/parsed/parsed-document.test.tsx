@@ -56,7 +56,7 @@ test.each([
   expect((await open(files)).document.content).toMatchObject(content)
 })
 
-test('a conversion during a run puts no translation under another paragraph', async () => {
+test('a conversion during a translation does not assign results to other paragraphs', async () => {
   const files = { [FLAT]: listOf('One', 'Two') }
   const { document, translations } = await open(files)
   const running = translations.startTranslate(params)
@@ -71,7 +71,7 @@ test('a conversion during a run puts no translation under another paragraph', as
   ]).toEqual([undefined, 0, 0])
 })
 
-test('a translation stays readable when making it anew fails', async () => {
+test('a translation stays readable when translating again fails', async () => {
   const { translations } = await open({ [FLAT]: listOf('One') }, (texts, request) =>
     request ? new Error('The service is down') : translated(texts),
   )
@@ -80,7 +80,7 @@ test('a translation stays readable when making it anew fails', async () => {
   expect([...translations.shown]).toEqual([[0, { translatedText: '译One' }]])
 })
 
-test('nothing is paid for or written while the stored translations cannot be read', async () => {
+test('no request is sent and nothing is written while the stored translations cannot be read', async () => {
   const { translations, host, sent } = await open({ [FLAT]: listOf('One') })
   await host.file.saveFileData(FLAT, { fileName: 'translates', contents: 'damaged' }, 'one')
   await translations.startTranslate(params)
@@ -97,7 +97,7 @@ test('translations that were stored as an object are found', async () => {
   expect([...translations.shown]).toEqual([[0, { translatedText: 'Eins' }]])
 })
 
-test('a document without prose says so', async () => {
+test('a notice says when a document has no text to translate', async () => {
   const notice = vi.spyOn(toast, 'error')
   const { translations } = await open({ [FLAT]: listOf('12') })
   await translations.startTranslate(params)

@@ -31,7 +31,7 @@ export class ParsedDocument {
 
   readonly #host: Pick<Sivu, 'file'>
   #file: LibraryFileRecord
-  /** What `content` was made from. */
+  /** The loaded items from which `content` was created. */
   #loaded: ParseItem[] | undefined
   #loadCount = 0
 

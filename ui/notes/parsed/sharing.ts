@@ -19,7 +19,7 @@ export async function copyText({ items, translations }: ParsedDocument) {
   }
 }
 
-/** The converter's own Markdown, with all its pictures. */
+/** Exports the converter's own Markdown with all its pictures. */
 export const exportOriginal = ({ file, paths }: ParsedDocument) =>
   reportExport(async () => {
     const markdown = paths.mdPath ? await host.file.readFile(paths.mdPath, 'utf-8') : null

@@ -10,7 +10,7 @@ const MAX_PAGE_CHARS = 4000
 /** Covers are shown at a tenth of the page's size, at which normal letters would be illegible. */
 const ZOOM = 2.5
 
-/** Links look like other text, since nobody can press them on a cover. */
+/** Links look like other text, because they cannot be clicked on a cover. */
 const STYLES = `
   body { line-height: 1.5 }
   h1, h2, h3, h4, h5, h6 { line-height: 1.25; text-wrap: balance; overflow-wrap: anywhere }

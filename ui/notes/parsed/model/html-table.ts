@@ -1,7 +1,9 @@
 /** Limits the spans of a faulty or malicious file. No printed table is wider. */
 const MAX_COLUMN_SPAN = 100
 
-/** Returns HTML without a table as it is. Markdown has no spans, so empty cells stand in the places that one covers. */
+/**
+ * Returns HTML without a table as it is. Markdown has no spans, so the places that a span covers become empty cells.
+ */
 export function convertHTMLTableToMarkdown(html: string): string {
   const table = new DOMParser().parseFromString(html, 'text/html').querySelector('table')
   const rows = table ? readRows(table) : []

@@ -12,7 +12,7 @@ import {
   type TranslationFields,
 } from './parse-item'
 
-/** `translations` are keyed by the position of their item. A rule stands between pages. */
+/** `translations` are keyed by the position of their item. Pages are separated by a horizontal rule. */
 export function convertJSONToMarkdown(
   items: ParseItem[],
   mode: ReadingMode,

@@ -113,7 +113,7 @@ test('prose and captions are translated, and joined in each reading mode', () =>
   expect(convertJSONToMarkdown(last, 'original', translations)).not.toContain('译')
 })
 
-test('stored translations follow their text through another conversion; old ones keep their position', () => {
+test('stored translations are found by their text after another conversion, and old ones by their position', () => {
   const before = itemsOf(text('One'), text('Two'))
   const stored = JSON.parse(JSON.stringify(toStoredRecords(before, translate(before))))
   const after = itemsOf(text('Two'), text('Three'))

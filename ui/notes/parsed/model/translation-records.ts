@@ -2,7 +2,7 @@
 import { z } from 'zod/mini'
 import { captionsOf, type PanelItem, type ParseItem, type TranslationFields } from './parse-item'
 
-/** By the position of their item in the document. */
+/** Translations by the position of their item in the document. */
 export type ItemTranslations = Map<number, TranslationFields>
 
 /** One text of a request. */
@@ -109,7 +109,7 @@ export function matchStoredRecords(items: ParseItem[], stored: unknown): ItemTra
   return translations
 }
 
-/** Single blanks are not matched: replacing each of a book's by itself would block the window. */
+/** Single spaces are not matched: replacing every one in a book by the same character would block the window. */
 const normalizeTextForTranslation = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').trim()
 
 /** FNV-1a with two primes: 32 bits alone would now and then confuse two paragraphs of a long book. */

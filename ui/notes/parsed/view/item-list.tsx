@@ -27,8 +27,9 @@ const ESTIMATED_PX_PER_CHAR = 0.4
 
 interface Row {
   item: PanelItem
-  /** Among all items, and among the shown ones. */
+  /** The index among all items. */
   position: number
+  /** The index among the shown items. */
   shownIndex: number
   /** The number of the page that ends before this item. */
   endedPage: number | undefined
@@ -125,7 +126,7 @@ function NearContent({ height, isNearNow, onFar, children }: NearContentProps) {
     observer.observe(element)
     return () => observer.disconnect()
   }, [isNear, onFar])
-  // The key replaces the element. The browser would else keep it as its scroll anchor, instead of the topmost item.
+  // The key replaces the element. Otherwise the browser would keep it as scroll anchor instead of the topmost item.
   return (
     <div key={String(isNear)} ref={place} style={isNear ? undefined : { height, overflowAnchor: 'none' }}>
       {isNear && children()}

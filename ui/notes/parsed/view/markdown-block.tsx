@@ -16,7 +16,7 @@ import type { ParsedDocument } from '../parsed-document'
 import css from './markdown-block.module.css'
 import { MarkdownImage, parsedMarkdownComponents } from './markdown-components'
 
-/** Text of 10 points is read at 15 pixels, and pictures keep their size beside it. */
+/** Text of 10 points is shown at 15 pixels, and pictures are scaled like it. */
 const PX_PER_POINT = 1.5
 
 interface MarkdownBlockProps {
@@ -63,7 +63,7 @@ export const MarkdownBlock = observer(({ item, position, document }: MarkdownBlo
   )
 })
 
-/** Without the picture or table, which stands once above both languages. */
+/** Returns the text of an item without its picture or table, which is shown only once, above both languages. */
 function textOf(item: PanelItem, fields?: TranslationFields): string {
   const captions = captionsOf(item, fields)
   if (captions) return buildCaptionsMarkdown(captions)
