@@ -89,7 +89,7 @@ export interface PluginFile {
 export interface PluginTranslateRequest {
   inputs: { text: string }[]
   targetLanguage: string
-  /** "auto" by default. If it is missing, the first of the next three fields that is set replaces it. */
+  /** If this is missing, the first of the next three fields that is set is used, or else "auto". */
   sourceLanguage?: string
   sourceLang?: string
   formLanguage?: string
@@ -190,7 +190,7 @@ export interface TTSGenerateRequest {
   outputPath?: string
   /** Whether an existing file of that name is returned instead of being replaced. */
   useCache?: boolean
-  /** Whether the plugin has to ignore its earlier outputs. */
+  /** Whether the ready-made samples in the plugin's package are ignored. */
   newFile?: boolean
   [option: string]: unknown
 }

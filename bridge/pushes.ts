@@ -47,7 +47,7 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
   'agent:transcript-stored': { fileId: string; transcriptInfo: unknown[] }
   'records-kept-aside': DamagedRecords
   'file-put-aside': DamagedFile
-  /** Some folders or files of an archive can't be imported. They are named here. */
+  /** `names` are the folders and files of an archive that can't be imported. */
   'archive-left-out': { archive: string; names: string[] }
   /** The backup copy of a new document, which the settings ask for, has failed. */
   'document-backup-failed': SentError

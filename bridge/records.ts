@@ -96,14 +96,15 @@ export interface DocumentPlace {
 }
 
 /**
- * Tells that the current workspace's folder was missing when the host started, and which workspace was opened instead.
+ * Reports that the current workspace's folder was missing when the host started, and which workspace was opened
+ * instead.
  */
 export interface WorkspaceFallback {
   missing: WorkspaceRecord
   opened: WorkspaceRecord
 }
 
-/** Tells that the list of workspaces was damaged when the host started. */
+/** Reports that the list of workspaces was damaged when the host started. */
 export interface WorkspaceListRepair {
   /** The copy that is kept of the damaged file. */
   copy: string
@@ -398,7 +399,7 @@ export interface SyncProgressEvent {
 
 export type SyncStatus = { progress: SyncProgress; isCancelled: boolean } | { error: string }
 
-/** Tells that the host is going to write lists of this workspace, or has written them. */
+/** Reports that the host is going to write lists of this workspace, or has written them. */
 export interface LibraryPause {
   pauseId: string
   workspaceId: string

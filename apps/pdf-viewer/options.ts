@@ -5,7 +5,7 @@ export class ViewerOptions {
     ignoreDestinationZoom: false,
     renderInteractiveForms: false,
     enableXfa: false,
-    /** Hides annotations that the reader has exported, because it shows them itself. */
+    /** Whether to hide the annotations that the reader has exported, because it shows them itself. */
     hidesOwnAnnotations: false,
   }
 

@@ -114,8 +114,8 @@ function likenessOf(text: string, other: string, distance: number): number {
 }
 
 /**
- * Returns whether the text is only a page number. The position isn't compared, because it often differs on the first
- * page of a chapter.
+ * Returns whether the text is only a page number, which the other text continues. The position isn't compared, because
+ * it often differs on the first page of a chapter.
  */
 const isNumberBefore = (text: string, other: string, distance: number) =>
   /^\W*(\d+|[ivxlc]+)\W*$/.test(text) && isNextPageNumber(text, other, distance)

@@ -47,7 +47,7 @@ export async function restoreFolder(restore: FolderRestore): Promise<void> {
   })
 }
 
-/** Plans one move for each folder that the target lacks, and one for each other file. */
+/** Plans one move for each outermost folder that the target lacks, and one for each file outside these. */
 async function planMoves(
   { target, root }: FolderRestore,
   staging: string,

@@ -23,7 +23,10 @@ import { runLibraryJob } from '../workspaces/library-jobs'
 import { pluginConfigFiles } from './folder-copy'
 import { type FolderRestore, restoreFolder } from './restore-folder'
 
-/** Leaves out the list of workspaces, which is merged instead of replaced. */
+/**
+ * Restores the settings and the files beside them. The list of workspaces is left out, because it is merged instead of
+ * replaced.
+ */
 export async function restoreSivuData(source: string) {
   let settings: SettingsRecord | undefined
   await restoreIntoUserData({

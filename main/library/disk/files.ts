@@ -65,7 +65,7 @@ export function resolveWorkspaceFilePath(relativePath: string, workspaceId?: str
   return place
 }
 
-/** Like `resolveWorkspaceFilePath`, but returns undefined for such a path, which readers treat as a missing file. */
+/** Like `resolveWorkspaceFilePath`, but returns undefined instead of throwing. Readers treat this as a missing file. */
 export function findWorkspaceFilePath(
   relativePath: string,
   workspaceId?: string,

@@ -61,8 +61,8 @@ export class Thread {
   #receive({ id, result, error }: Reply) {
     const request = this.#pending.get(id)
     this.#pending.delete(id)
-    // Node.js delivers messages in one go as long as more arrive. If callers sent their next requests from this event,
-    // quick replies to them would keep it busy, and everything else in the process would have to wait.
+    // Node.js delivers messages in one go as long as more arrive. If callers sent their next requests from here, quick
+    // replies would follow without a pause, and everything else in the process would have to wait.
     setImmediate(() => {
       if (error) request?.reject(Object.assign(new Error(error.message), error))
       else request?.resolve(result)

@@ -10,6 +10,7 @@ interface Entry {
   bytes: number
 }
 
+/** Outside this module, only tests use this class. */
 export class TextCache {
   /** The least recently used entry comes first. */
   readonly #entries = new Map<string, Entry>()

@@ -37,6 +37,7 @@ const RUNNING_AT_ONCE = 3
 const RETRIES = 3
 const RETRY_PAUSE_MS = 2000
 
+/** Outside this module, only tests use this class. */
 export class DownloadQueue {
   #waiting: Job[] = []
   readonly #running = new Map<string, AbortController>()

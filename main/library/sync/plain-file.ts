@@ -1,5 +1,5 @@
-// Syncs a file that is not merged, such as a document, a picture or a recording. The side that has changed it decides,
-// and this one if both have.
+// Syncs a file that is not merged, such as a document, a picture or a recording. The version of the side that has
+// changed it is kept, or the local one if both have.
 import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { placeFile, settled } from '../../host'
@@ -20,13 +20,13 @@ export async function syncPlainFile(folder: RemoteFolder, name: string): Promise
   try {
     await new PlainFile(folder, name).sync()
   } catch (error) {
-    if (!(error instanceof SavedMeanwhile)) throw error
+    if (!(error instanceof SavedDuringDownloadError)) throw error
     await syncPlainFile(folder, name)
   }
 }
 
 /** Thrown when the user has saved the file during the download. The sync of the file then starts again. */
-class SavedMeanwhile extends Error {}
+class SavedDuringDownloadError extends Error {}
 
 class PlainFile {
   readonly #path: string
@@ -85,7 +85,7 @@ class PlainFile {
       await rename(this.#copy, beside)
       newStamp = await stampOf(beside)
       await settled(this.#file)
-      if ((await stampOf(this.#file)) !== localStamp) throw new SavedMeanwhile()
+      if ((await stampOf(this.#file)) !== localStamp) throw new SavedDuringDownloadError()
     })
     outcome.hasChangedLibrary = true
     await ledger.note(this.#path, remote, remote, { local: newStamp, remote: this.#remoteStamp })
@@ -103,8 +103,8 @@ class PlainFile {
   }
 
   /**
-   * Downloads the file when it is called first. Returns no digest if the file has disappeared from the server since it
-   * was listed.
+   * Downloads the file on the first call. Returns no digest if the file has disappeared from the server since it was
+   * listed.
    */
   #fetch(): Promise<Digests> {
     this.#download ??= this.#downloadCopy()

@@ -125,7 +125,7 @@ async function mergeSideFile({ staged, library, replaced }: PackageImport, path:
   )
 }
 
-/** Two records with the same id give way to the newer one, or to the library's own when neither is newer. */
+/** Of two records with the same id, the newer one is kept, or the library's own when neither is newer. */
 async function mergeRecords([ours, theirs]: unknown[], layout: ListLayout, path: string) {
   const [local, remote] = await Promise.all([toVersion(ours, layout), toVersion(theirs, layout)])
   return mergeData({ local, remote, base: new Map() }, layout, createStrategy('newer', contentNameOf(path)))
