@@ -63,12 +63,12 @@ export async function postToService(
 
 /** For a reply without the expected result, even if its status is 200. The error quotes the service's own message. */
 export function serviceFailure({ serviceName }: ServiceModel, status: number, body: string): EngineError {
-  const words = shorten(errorWordsOf(body).replace(/\s+/g, ' ').trim(), MAX_REASON_CHARS)
+  const words = shorten(errorMessageIn(body).replace(/\s+/g, ' ').trim(), MAX_REASON_CHARS)
   const reason = [status >= 300 && status, words].filter(Boolean).join(': ') || String(status)
   return new EngineError((status === 401 ? texts.keyRefused : texts.failed)(serviceName, reason))
 }
 
-function errorWordsOf(body: string): string {
+function errorMessageIn(body: string): string {
   const reply = parseJsonOrUndefined(body)
   if (!isRecord(reply)) return body.replace(/<[^<>]*>|[\p{Cc}\uFFFD]/gu, ' ')
   const { error, message, detail } = reply

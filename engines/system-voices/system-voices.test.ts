@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { cutIntoPieces } from '../common/speech/text-pieces'
-import { audioFacts, heardIn } from '../common/testing/listen'
+import { audioFacts, recognizeSpeech } from '../common/testing/listen'
 import { engineLoader, scratchFolder } from '../common/testing/load-engine'
 import manifest from './manifest'
 import { splitByScript } from './script-runs'
@@ -18,7 +18,7 @@ const synthesize = async (options: object) => (await startEngine()).call<string>
 describe('speaking', () => {
   test('a text alone is enough, and its words can be heard', async () => {
     const path = await synthesize({ text: 'People don’t come here to read [[books]].', voice: null })
-    expect(await heardIn(path)).toBe("people don't come here to read books")
+    expect(await recognizeSpeech(path)).toBe("people don't come here to read books")
   })
 
   test.each([

@@ -6,7 +6,10 @@ const WEB_ADDRESS =
 const DOMAIN =
   /^(?:[a-z\d\u00a1-\uffff](?:[\w\u00a1-\uffff-]{0,62}[a-z\d\u00a1-\uffff])?\.)+[a-z\u00a1-\uffff]{2,}\.?$/i
 
-/** Whether the text is an address on the public web, so not on this computer or in a private network. */
+/**
+ * Whether the text is an address on the public web, so not on this computer or in a private network. Part of the contract;
+ * only tests call it so far.
+ */
 export function isWebURL(text: string): boolean {
   const host = WEB_ADDRESS.exec(text)?.groups?.host
   return host !== undefined && (DOMAIN.test(host) || isPublicIPv4(host))

@@ -1,9 +1,11 @@
 // Sizes in pixels that several parts of the window use.
+
+/** Part of the contract; nothing uses it so far. */
 export const TitleBarHeight = 40
 export const SidebarWidth = 230
 /** Initial and smallest width of the AI side panel. */
 export const AISidebarWidth = 500
-/** Initial width of the thumbnail column in the PDF reader. */
+/** Initial width of the thumbnail column in the PDF reader. Part of the contract; nothing uses it so far. */
 export const ThumbnailsWidth = 230
 
 /**

@@ -63,7 +63,7 @@ export class SettingStore {
   updateSetting<Key extends keyof SettingsRecord>(key: Key, value: SettingsRecord[Key]) {
     if (compareStructural(this.settings[key], value)) return
     this.#replace({ ...this.settings, [key]: value })
-    this.#keepUntil(this.#host.setting.changeSetting(key, value), key, value).catch((error) =>
+    this.#trackUnanswered(this.#host.setting.changeSetting(key, value), key, value).catch((error) =>
       reportUnstored(key, error),
     )
     this.syncTranslateWindowSettings()
@@ -81,7 +81,7 @@ export class SettingStore {
     this.#replace({ ...this.settings, themeSource })
     const answer = this.#host.setting.changeTheme(themeSource)
     try {
-      const shouldUseDarkColors = await this.#keepUntil(answer, 'themeSource', themeSource)
+      const shouldUseDarkColors = await this.#trackUnanswered(answer, 'themeSource', themeSource)
       this.#replace({ ...this.settings, shouldUseDarkColors })
     } catch (error) {
       reportUnstored('themeSource', error)
@@ -97,7 +97,7 @@ export class SettingStore {
   async changeLanguage(code: string) {
     const language = normalizeAppLanguage(code)
     this.#replace({ ...this.settings, language })
-    const answer = this.#keepUntil(this.#host.setting.changeLanguage(language), 'language', language)
+    const answer = this.#trackUnanswered(this.#host.setting.changeLanguage(language), 'language', language)
     await Promise.all([applyLanguage(language), answer.catch((error) => reportUnstored('language', error))])
     this.syncTranslateWindowSettings()
   }
@@ -107,7 +107,7 @@ export class SettingStore {
     this.#channel.send('send-to-translate-window', { type: 'update-settings', data })
   }
 
-  async #keepUntil<Answer>(answer: Promise<Answer>, key: string, value: unknown): Promise<Answer> {
+  async #trackUnanswered<Answer>(answer: Promise<Answer>, key: string, value: unknown): Promise<Answer> {
     this.#unanswered.set(key, value)
     try {
       return await answer

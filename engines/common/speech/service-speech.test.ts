@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ownUserData } from '../../../main/host/testing/own-user-data'
 import { buzz, writeRecording } from '../../whisper/testing/speech-samples'
-import { audioFacts, heardIn } from '../testing/listen'
+import { audioFacts, recognizeSpeech } from '../testing/listen'
 import { engineLoader, scratchFolder } from '../testing/load-engine'
 import { startTestService } from '../testing/test-service'
 
@@ -22,7 +22,9 @@ describe('the voices of a service', () => {
 
   test('speak with the first model and voice when none is chosen', async () => {
     const engine = await loadEngine({ serviceModels: serviceModels('tts', 'other') })
-    expect(await heardIn(await engine.call('synthesize', { text }))).toBe('people come here to read books')
+    expect(await recognizeSpeech(await engine.call('synthesize', { text }))).toBe(
+      'people come here to read books',
+    )
     expect(await requests()).toEqual([{ model: 'tts', input: text, voice: 'alloy', response_format: 'wav' }])
   })
 

@@ -8,7 +8,7 @@ export async function audioFacts(path: string) {
   return { codec, sampleRate: Number(rate), channels, seconds: Number(format?.duration) }
 }
 
-export async function heardIn(path: string): Promise<string> {
+export async function recognizeSpeech(path: string): Promise<string> {
   const raw = `${path}.raw`
   await writeFile(raw, await ffmpeg.run(['-i', path, '-f', 's16le', '-ac', '1', '-ar', '16000', '-']))
   return String(await readProcessOutput('pocketsphinx_continuous', ['-infile', raw]))

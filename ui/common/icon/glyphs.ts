@@ -1,5 +1,5 @@
-// The glyphs that stored records and screens name by id: those offered for folders and workspaces, those that older
-// versions offered, and those of AI services. Only what stands here is built into the window.
+// The glyphs that stored records and screens name by id: those that are offered for folders and workspaces, those that older
+// versions offered, and those of AI services. Only the glyphs that are listed here are built into the window.
 import {
   AlarmClock,
   Annoyed,
@@ -195,7 +195,7 @@ const glyphs: Record<string, LucideIcon> = {
   Zap,
 }
 
-/** Ids that screens have always used, and what is drawn for them. */
+/** The glyphs for ids that screens use directly. */
 const otherIds: Record<string, LucideIcon> = {
   'material-symbols:translate': Languages,
   'iconamoon:arrow-down-2-thin': ChevronDown,
@@ -205,7 +205,7 @@ const otherIds: Record<string, LucideIcon> = {
   'mdi:hexagon-multiple': Hexagon,
 }
 
-/** "lucide:flower-2", "lucide:flower2" and "Flower2" are one glyph. */
+/** Treats "lucide:flower-2", "lucide:flower2" and "Flower2" as the same glyph. */
 const byPlainName = new Map(Object.entries(glyphs).map(([name, glyph]) => [name.toLowerCase(), glyph]))
 
 export function findGlyph(id: string): LucideIcon | undefined {
@@ -213,5 +213,5 @@ export function findGlyph(id: string): LucideIcon | undefined {
   return otherIds[id] ?? byPlainName.get(name.toLowerCase())
 }
 
-/** For an id that nobody knows: ids come from folders most of all. */
+/** Drawn for unknown ids. It is a folder, since most ids belong to folders. */
 export const unknownGlyph: LucideIcon = Folder

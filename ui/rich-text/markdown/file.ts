@@ -84,7 +84,7 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
   let merged = ''
   let last = -1 // The block of the source that was copied last, or -2 after a new block.
   let next = 0
-  const takeOver = (index: number) => {
+  const copyBlock = (index: number) => {
     const { start = 0, end = 0 } = own[index] ?? {}
     if (last === index - 1) merged += source.slice(own[last]?.end ?? 0, start)
     else if (merged) merged += '\n\n'
@@ -92,23 +92,23 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
     last = index
   }
   /** Copies comments and link definitions, which have no block, behind the block that they follow in the source. */
-  const takeOverHidden = (end: number) => {
-    for (; next < end; next++) if (!own[next]?.block) takeOver(next)
+  const copyHiddenBlocks = (end: number) => {
+    for (; next < end; next++) if (!own[next]?.block) copyBlock(next)
   }
   const nextShown = () => {
     const index = own.findIndex(({ block }, index) => index >= next && block)
     return index < 0 ? own.length : index
   }
-  takeOverHidden(nextShown())
+  copyHiddenBlocks(nextShown())
   for (const text of written) {
     // A text that occurs more than once, such as a rule, can't be located in the source.
     const isUnique = counts[text] === 2
     const index = ownTexts[next] === text ? next : isUnique ? ownTexts.indexOf(text, next) : -1
     if (index >= 0) {
-      takeOverHidden(index)
-      takeOver(index)
+      copyHiddenBlocks(index)
+      copyBlock(index)
       next = index + 1
-      takeOverHidden(nextShown())
+      copyHiddenBlocks(nextShown())
     } else {
       const { start, end, block } = own[next] ?? {}
       const isParagraph = block?.type === 'paragraph' && !text.includes('\n')
@@ -117,7 +117,7 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
       last = -2
     }
   }
-  takeOverHidden(own.length)
+  copyHiddenBlocks(own.length)
   return merged + (last === own.length - 1 ? source.slice(own[last]?.end ?? 0) : lastLineEnding(source))
 }
 

@@ -122,10 +122,10 @@ function useSidebar(isNarrow: boolean) {
  * other panels are folded. Each `place` remembers separately whether the panel is wanted.
  */
 function usePanel(name: PanelName, width: number, isInitiallyWanted: boolean, place = 'window') {
-  const [wishes, setWishes] = useState<Record<string, boolean>>({})
-  const isWanted = wishes[place] ?? isInitiallyWanted
+  const [wantedByPlace, setWantedByPlace] = useState<Record<string, boolean>>({})
+  const isWanted = wantedByPlace[place] ?? isInitiallyWanted
   const setWanted = useCallback(
-    (isNowWanted: boolean) => setWishes((before) => ({ ...before, [place]: isNowWanted })),
+    (isNowWanted: boolean) => setWantedByPlace((before) => ({ ...before, [place]: isNowWanted })),
     [place],
   )
   useLayoutEffect(() => panelRoom.setWidth(name, isWanted ? width : 0), [name, isWanted, width])
