@@ -295,22 +295,24 @@ test('a column under a merged heading has a handle of its own, and goes alone', 
   expect(editor.state.doc.child(1).textContent).toBe('abc13')
 })
 
-test('a list from Word stays a list, with its levels', () => {
+test('a list from Word stays a list, with its levels and numbers', () => {
   const item = (text: string, sign: string, level: number) =>
     `<p class=MsoListParagraph style='font-family:"Aptos";mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='mso-list:Ignore'>${sign}<span>&nbsp;</span></span><![endif]><b>${text}</b></p>`
-  const html = `<p>Before</p>${item('one', '·', 1)}${item('two', 'a)', 2)}${item('three', '·', 1)}<p>After</p>`
+  const html = `<p>Before</p>${item('one', '·', 1)}${item('two', 'a)', 2)}${item('three', '·', 1)}<p>After</p>${item('next', '3、', 1)}`
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
   const data = pasted({ 'text/plain': 'Before\n1.\tone', 'text/html': html })
   expect(pasteText(editor, data)).toBe(false)
   editor.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
-  const [, , list] = editor.getJSON().content as RichTextNode[]
-  expect(blocks()).toEqual([
+  const [, , list, , numbered] = editor.getJSON().content as RichTextNode[]
+  expect(blocks().slice(0, 5)).toEqual([
     'titleHeading T',
     'paragraph Before',
     'bulletList onetwothree',
     'paragraph After',
+    'orderedList next',
   ])
+  expect(numbered?.attrs?.start).toBe(3)
   expect(list?.content?.map(({ content }) => content?.map(({ type }) => type))).toEqual([
     ['paragraph', 'orderedList'],
     ['paragraph'],

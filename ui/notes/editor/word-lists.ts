@@ -3,6 +3,7 @@
 
 const ITEM = 'p[style*="mso-list"]'
 const SIGN = '[style*="mso-list" i][style*="ignore" i]'
+const NUMBER = /\p{N}|\p{L}+[.)、．]/u // A bullet can be a letter of a font of signs, but no point follows it.
 
 export const hasWordLists = (html: string) => /<p\s[^>]*mso-list:/i.test(html)
 
@@ -12,13 +13,16 @@ export function buildWordLists(page: Document) {
   for (const paragraph of page.querySelectorAll<HTMLElement>(ITEM)) {
     const level = Number(/level([1-9])/.exec(paragraph.getAttribute('style') ?? '')?.[1] ?? 1)
     const sign = paragraph.querySelector(SIGN)
-    const type = /[\da-z]+[.)]/i.test(sign?.textContent ?? '') ? 'ol' : 'ul'
+    const signText = sign?.textContent ?? ''
+    const type = NUMBER.test(signText) ? 'ol' : 'ul'
     sign?.remove()
     if (paragraph.previousElementSibling !== previous) lists = []
     lists = lists.slice(0, level)
     if (lists.length === level && lists.at(-1)?.localName !== type) lists.pop()
     while (lists.length < level) {
       const list = page.createElement(type)
+      // A list that goes on behind other text keeps its numbers. In "2.1." the last one counts.
+      if (type === 'ol') list.setAttribute('start', /(\d+)\D*$/.exec(signText)?.[1] ?? '1')
       const parent = lists.at(-1)
       if (parent) (parent.lastElementChild ?? parent.appendChild(page.createElement('li'))).append(list)
       else paragraph.before(list)
