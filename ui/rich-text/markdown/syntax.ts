@@ -129,6 +129,7 @@ const parserOptions = {
   mdastExtensions: [...gfm.fromMarkdownExtensions, ...math.fromMarkdownExtensions, formulaNodes],
 }
 
+/** `package.json` holds micromark at 4.0.2: the next version copies the whole file at the end of each list. */
 export const parseMarkdown = (text: string): Root => fromMarkdown(text, parserOptions)
 
 /** Writes a tree as Markdown, without a line ending after the last line. */

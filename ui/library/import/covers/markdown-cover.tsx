@@ -35,7 +35,7 @@ export function getMdCover(markdown: string): Promise<string> {
           <HeadlessMantineProvider>
             <div style={{ zoom: ZOOM }}>
               <MarkdownRenderer
-                source={markdown.replace(FRONT_MATTER, '').slice(0, MAX_PAGE_CHARS)}
+                source={firstPageOf(markdown.replace(FRONT_MATTER, ''))}
                 components={WITHOUT_PICTURES}
                 sanitize
               />
@@ -48,6 +48,18 @@ export function getMdCover(markdown: string): Promise<string> {
       root.unmount()
     }
   })
+}
+
+const DEFINITION = /^ {0,3}\[([^\]\n]+)\]:.*$/gm
+
+/** The addresses of links often stand at the end of a file. Without them, "[text][label]" would not be read as a link. */
+export function firstPageOf(markdown: string): string {
+  const page = markdown.slice(0, MAX_PAGE_CHARS)
+  const inPage = page.toLowerCase()
+  const definitions = [...markdown.slice(MAX_PAGE_CHARS).matchAll(DEFINITION)]
+    .filter(([, label = '']) => inPage.includes(`[${label.toLowerCase()}]`))
+    .map(([line]) => line)
+  return [...definitions, '', page].join('\n')
 }
 
 /** Returns the CSS of the window without its fonts, which the frame may not load. */
