@@ -48,6 +48,17 @@ test('a folder becomes a book whose type stands at the start, without what its l
   expect(names(unpacked)).toEqual(names(folder).filter((name) => !String(name).includes('link')))
 })
 
+test('a book is read and unpacked although its files lie in a folder of their own', async () => {
+  const book = join(place.sources, 'book.epub')
+  const files = Object.entries(bookFiles({ chapter: 'Hello' }))
+  const inFolder = files.map(([name, content]) => [`My book/${name}`, content])
+  await makeZip(book, { ...Object.fromEntries(inFolder), '__MACOSX/My book/._mimetype': 'x' })
+  expect(await readChapters(book, String)).toEqual([expect.stringContaining('Hello')])
+  const unpacked = join(place.sources, 'unpacked')
+  await unpackEpub(book, unpacked)
+  expect(readdirSync(unpacked)).toContain('mimetype')
+})
+
 test('a folder that is no book is not packed', async () => {
   const book = join(place.sources, 'book.epub')
   await expect(zipEpubFolder(place.library, book)).rejects.toThrow('Invalid EPUB directory structure')

@@ -1,23 +1,27 @@
 // Reads documents that are zip files, such as EPUB books and DOCX texts.
 import { buffer } from 'node:stream/consumers'
 import yauzl from 'yauzl'
+import { findBookFolder } from '../../../base/book-folder'
 
 // No cover or chapter is larger, but a malicious entry can unpack to any size.
 const MAX_BYTES_IN_MEMORY = 64 * 1024 * 1024
 
 export interface ZipPackage {
   zip: yauzl.ZipFile
-  /** The entries of files by name. Folders are left out. */
+  /** The entries of files by name, without folders. The files of a book are named from its own folder. */
   entries: Map<string, yauzl.Entry>
 }
 
 export async function withPackage<T>(path: string, use: (contents: ZipPackage) => Promise<T>): Promise<T> {
   const zip = await yauzl.openPromise(path, { autoClose: false, lazyEntries: true })
   try {
-    const entries = new Map<string, yauzl.Entry>()
+    const files: yauzl.Entry[] = []
     for await (const entry of zip.eachEntry()) {
-      if (!entry.fileName.endsWith('/')) entries.set(entry.fileName, entry)
+      if (!entry.fileName.endsWith('/')) files.push(entry)
     }
+    const folder = findBookFolder(files.map(({ fileName }) => fileName))
+    const own = files.filter(({ fileName }) => fileName.startsWith(folder))
+    const entries = new Map(own.map((entry) => [entry.fileName.slice(folder.length), entry]))
     return await use({ zip, entries })
   } finally {
     zip.close()

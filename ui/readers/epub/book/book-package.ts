@@ -1,5 +1,6 @@
 // An opened EPUB file: its chapters, its table of contents and its files.
 import { Book, type Packaging, type Section } from '@likecoin/epub-ts'
+import { findBookFolder } from '../../../../base/book-folder'
 import { type BookAddress, normalizeHref, resolveAddress } from './book-paths'
 import { BookResources } from './book-resources'
 import type { Chapter, ChapterTarget } from './chapter'
@@ -122,8 +123,16 @@ export class BookPackage {
   }
 }
 
-/** The library never finishes opening a book whose table of contents is missing or damaged. */
 class TolerantBook extends Book {
+  /** The library looks for the book only at the root of the zip file. */
+  override async unarchive(...given: Parameters<Book['unarchive']>) {
+    const zip = await super.unarchive(...given)
+    const folder = findBookFolder(Object.keys(zip.files))
+    if (folder && this.archive) this.archive.zip = zip.folder(folder) ?? zip
+    return zip
+  }
+
+  /** The library never finishes opening a book whose table of contents is missing or damaged. */
   override loadNavigation(packaging: Packaging) {
     return super.loadNavigation(packaging).catch((error) => {
       console.warn('The table of contents could not be read:', error)
