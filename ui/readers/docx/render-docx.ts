@@ -1,6 +1,7 @@
 // Draws a Word file into the document of a sealed frame. The renderer copies the file's values into style sheets and
 // links unchecked, so its output belongs nowhere else.
 import { type Options, parseAsync, renderDocument } from 'docx-preview'
+import { addFallbackFonts } from './fallback-fonts'
 import pageStyles from './pages.css?inline'
 import { keepBodyBookmarks } from './preparing/body-bookmarks'
 import { prepareDocx } from './preparing/prepare-docx'
@@ -62,7 +63,9 @@ export async function renderDocx(bytes: Uint8Array, content: Document): Promise<
 
   const nodes = await renderDocument(parsed, OPTIONS)
   const ownStyles = Object.assign(content.createElement('style'), { textContent: pageStyles })
-  content.body.replaceChildren(...nodes, ownStyles)
+  content.body.replaceChildren(...nodes)
+  addFallbackFonts(content, parsed.fontTablePart?._xmlDocument)
+  content.body.append(ownStyles)
   standIns.insertInto(content)
   const wrapper = content.querySelector<HTMLElement>('.docx-wrapper')
   if (!wrapper) throw new Error('The renderer drew no pages')
