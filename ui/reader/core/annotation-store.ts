@@ -21,8 +21,8 @@ export interface AnnotationSource {
   onSaveFailure(error: unknown): void
 }
 
-const QUIET_MS = 1000 // Pauses while drawing or typing are shorter.
-const LONGEST_WAIT_MS = 10_000 // Counted from the last write, so that changes are saved even if there is no pause.
+const SAVE_DELAY_MS = 1000 // Pauses while drawing or typing are shorter.
+const MAX_WAIT_MS = 10_000 // Counted from the last write, so that changes are saved even if there is no pause.
 const RETRY_MS = 10_000
 
 export class AnnotationStore {
@@ -177,8 +177,8 @@ export class AnnotationStore {
 
   /** Saves at once if the last write was long ago, else in the next pause. */
   #scheduleSave() {
-    const longestWait = this.#lastWrite + LONGEST_WAIT_MS - Date.now()
-    this.#saveIn(Math.max(0, Math.min(QUIET_MS, longestWait))) // Timers take a delay far below 0 as a long one.
+    const maxWait = this.#lastWrite + MAX_WAIT_MS - Date.now()
+    this.#saveIn(Math.max(0, Math.min(SAVE_DELAY_MS, maxWait))) // Timers take a delay far below 0 as a long one.
   }
 
   #saveIn(delay: number) {

@@ -1,16 +1,16 @@
 /**
  * Returns the smallest number of letters to change, insert or delete so that the pattern occurs somewhere in the text,
- * or undefined if that is more than `most`.
+ * or undefined if that is more than `maxErrors`.
  */
-export function fewestErrors(text: string, pattern: string, most: number): number | undefined {
+export function fewestErrors(text: string, pattern: string, maxErrors: number): number | undefined {
   if (text.includes(pattern)) return 0
-  if (!most) return undefined
+  if (!maxErrors) return undefined
 
   // `errors[i]` is the number for the first i letters of the pattern, for a match that ends at the current letter of
   // the text. Only rows up to `last` can still lead to a match, and those are few at most positions.
   const errors = Array.from({ length: pattern.length + 1 }, (_, i) => i)
   const at = (i: number) => errors[i] as number
-  let last = Math.min(most + 1, pattern.length)
+  let last = Math.min(maxErrors + 1, pattern.length)
   let best = pattern.length
   for (const letter of text) {
     let diagonal = 0
@@ -19,9 +19,9 @@ export function fewestErrors(text: string, pattern: string, most: number): numbe
       diagonal = at(i)
       errors[i] = here
     }
-    while (at(last) > most) last--
+    while (at(last) > maxErrors) last--
     if (last === pattern.length) best = Math.min(best, at(last))
     else last++
   }
-  return best <= most ? best : undefined
+  return best <= maxErrors ? best : undefined
 }

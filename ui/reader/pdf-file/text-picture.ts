@@ -8,7 +8,7 @@ import { getTextFont } from '../core/view/text-measure'
 import { isRightToLeft } from '../core/writing'
 
 const SCALE = 4 // pixels for each point, which is sharp in print
-const LARGEST_SIDE = 8192 // pixels
+const MAX_SIDE = 8192 // pixels
 
 /** Resolves to a PNG picture, or to undefined if there is nothing to draw. */
 export async function drawTextBox({
@@ -20,7 +20,7 @@ export async function drawTextBox({
   const [x1, y1, x2, y2] = (rects[0] ?? [0, 0, 0, 0]) as Rect
   const [width, height] = [Math.abs(x2 - x1), Math.abs(y2 - y1)]
   if (!text.trim() || !width || !height) return undefined
-  const scale = Math.min(SCALE, LARGEST_SIDE / Math.max(width, height))
+  const scale = Math.min(SCALE, MAX_SIDE / Math.max(width, height))
   const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale))
   const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D
   context.scale(canvas.width / width, canvas.height / height)

@@ -6,13 +6,13 @@ const PAGE_NUMBER = /^\s*(?:\d+|[ivxlcdm]+)\s*$/i
 export function alignContentsEntries(wrapper: Element) {
   for (const paragraph of wrapper.querySelectorAll<HTMLElement>('p:has(.docx-tab-stop)')) {
     const leader = [...paragraph.querySelectorAll<HTMLElement>('.docx-tab-stop')].at(-1)
-    if (!leader || !PAGE_NUMBER.test(textBehind(leader, paragraph))) continue
+    if (!leader || !PAGE_NUMBER.test(textAfter(leader, paragraph))) continue
     paragraph.classList.add('docx-contents-entry')
     leader.parentElement?.classList.add('docx-leader')
   }
 }
 
-function textBehind(element: Element, paragraph: Element): string {
+function textAfter(element: Element, paragraph: Element): string {
   const range = element.ownerDocument.createRange()
   range.setStartAfter(element)
   range.setEnd(paragraph, paragraph.childNodes.length)

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 
-const PASSED_OVER = ':is(button, textarea, [role="option"])[tabindex="-1"]'
+const SKIPPED_CONTROLS = ':is(button, textarea, [role="option"])[tabindex="-1"]'
 
 /**
  * The popups, tools and cards of the PDF reader are no tab stops, because that reader's focus manager handles Tab.
@@ -11,7 +11,7 @@ export const useTabStops = () =>
     if (!root) return
     const handle = ({ key, target }: KeyboardEvent) => {
       if (key === 'Tab') {
-        for (const control of root.querySelectorAll<HTMLElement>(PASSED_OVER)) control.tabIndex = 0
+        for (const control of root.querySelectorAll<HTMLElement>(SKIPPED_CONTROLS)) control.tabIndex = 0
       } else if (key === 'Enter' && target instanceof HTMLElement && target.matches('.annotation'))
         target.click()
     }

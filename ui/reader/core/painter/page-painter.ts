@@ -74,7 +74,7 @@ export class PagePainter {
     }
     for (const mark of marks) mark(sheet)
     context.restore()
-    if (!marks.length) this.#forgetPicture()
+    if (!marks.length) this.#releasePicture()
   }
 
   /** The page without marks, for the image of a dragged area. */
@@ -84,7 +84,7 @@ export class PagePainter {
 
   release() {
     this.#isReleased = true
-    this.#forgetPicture()
+    this.#releasePicture()
   }
 
   /**
@@ -96,13 +96,13 @@ export class PagePainter {
     const picture = await createImageBitmap(canvas)
     this.#isTakingPicture = false
     this.#cleanPage = picture
-    if (this.#isReleased) return this.#forgetPicture()
+    if (this.#isReleased) return this.#releasePicture()
     const scene = this.#waiting
     this.#waiting = null
     if (scene) this.paint(scene)
   }
 
-  #forgetPicture() {
+  #releasePicture() {
     this.#cleanPage?.close()
     this.#cleanPage = null
   }

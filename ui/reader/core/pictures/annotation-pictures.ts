@@ -8,10 +8,10 @@ import type { PicturesHost } from '../view'
 import { drawPage } from './draw-page'
 import { toPngUrl } from './to-png-url'
 
-const LARGEST_SCALE = 4 // Text recognition needs this resolution.
+const MAX_SCALE = 4 // Text recognition needs this resolution.
 const PAUSE_MS = 30 // two frames
 const INK_PADDING = 10 // points
-const LEAST_INK_SIZE = 30 // points
+const MIN_INK_SIZE = 30 // points
 
 /**
  * Draws pictures of areas and drawings, one after another. They are stored with the annotations, so that lists and
@@ -19,7 +19,7 @@ const LEAST_INK_SIZE = 30 // points
  */
 export class AnnotationPictures {
   /** By annotation id: `dateModified` of the version that was last drawn, with or without success. */
-  readonly #tried = new Map<string, string>()
+  readonly #attempted = new Map<string, string>()
   #isRunning = false
   #isDisposed = false
 
@@ -32,19 +32,19 @@ export class AnnotationPictures {
   async start() {
     if (this.#isRunning) return
     this.#isRunning = true
-    await this.#whenQuiet()
+    await this.#waitForPages()
     for (let next = this.#next; next && !this.#isDisposed; next = this.#next) {
       const { id, dateModified } = next
-      this.#tried.set(id, dateModified)
+      this.#attempted.set(id, dateModified)
       const image = await this.#draw(next)
       if (image && !this.#isDisposed) this.host.options.onUpdateAnnotations([{ id, image }])
-      await this.#whenQuiet()
+      await this.#waitForPages()
     }
     this.#isRunning = false
   }
 
   /** Waits until the visible pages and new annotations on them are drawn, which is more urgent. */
-  async #whenQuiet() {
+  async #waitForPages() {
     await this.host.application.whenPagesDrawn()
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
   }
@@ -52,7 +52,7 @@ export class AnnotationPictures {
   get #next(): AnnotationRecord | undefined {
     return this.host.layer.annotations.find(
       ({ id, type, image, dateModified }) =>
-        readerKinds[type].picture !== 'none' && !image && this.#tried.get(id) !== dateModified,
+        readerKinds[type].picture !== 'none' && !image && this.#attempted.get(id) !== dateModified,
     )
   }
 
@@ -65,7 +65,7 @@ export class AnnotationPictures {
     if (!area) return ''
     const size = (area[2] - area[0]) * (area[3] - area[1])
     const { maxCanvasPixels } = this.host.application.pdfViewer
-    const scale = Math.min(LARGEST_SCALE, Math.sqrt(maxCanvasPixels / size))
+    const scale = Math.min(MAX_SCALE, Math.sqrt(maxCanvasPixels / size))
     const picture = await drawPage(this.host, pageIndex, () => scale, area)
     if (!picture) return ''
     if (hasPaths(position)) drawInk(picture, position, darkenHex(color, DARKEN_INK_AND_TEXT_COLOR))
@@ -83,9 +83,9 @@ function inkArea(position: AnnotationRecord['position']): Rect | undefined {
 }
 
 function widened(low: number, high: number): [number, number] {
-  if (high - low >= LEAST_INK_SIZE) return [low, high]
+  if (high - low >= MIN_INK_SIZE) return [low, high]
   const middle = (low + high) / 2
-  return [middle - LEAST_INK_SIZE, middle + LEAST_INK_SIZE]
+  return [middle - MIN_INK_SIZE, middle + MIN_INK_SIZE]
 }
 
 function intersection(a: Rect, b: Rect): Rect | undefined {

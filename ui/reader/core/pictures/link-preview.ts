@@ -7,7 +7,7 @@ import { toPngUrl } from './to-png-url'
 
 const MARGIN_PX = 15 // around what is printed on the page
 const POINT_RADIUS_PX = 7
-const LEAST_AREA_PX = 5 // a smaller target is marked as a point
+const MIN_AREA_PX = 5 // a smaller target is marked as a point
 const MARK_COLOR = '#f57b7b'
 
 /** Draws the page to which a link leads, without its empty margins and with the target marked. */
@@ -50,7 +50,7 @@ function markTarget(context: CanvasRenderingContext2D, [x1, y1, x2, y2]: Rect) {
   const { width, height } = context.canvas
   context.globalCompositeOperation = 'multiply'
   context.fillStyle = MARK_COLOR
-  if (x2 - x1 >= LEAST_AREA_PX && y2 - y1 >= LEAST_AREA_PX) {
+  if (x2 - x1 >= MIN_AREA_PX && y2 - y1 >= MIN_AREA_PX) {
     context.fillRect(x1, y1, x2 - x1, y2 - y1)
     return
   }

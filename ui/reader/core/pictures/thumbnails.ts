@@ -54,7 +54,7 @@ export class Thumbnails {
   /** Draws pages again after their annotations have changed. Pages that have not been drawn yet are skipped. */
   renew(pageIndexes: number[]) {
     const drawn = pageIndexes.filter(
-      // Its annotations may have been read before the change.
+      // The page being drawn counts too, because its annotations may have been read before the change.
       (pageIndex) => this.#list[pageIndex]?.image || pageIndex === this.#current,
     )
     for (const pageIndex of drawn) this.#change(pageIndex, { forceRerender: true })

@@ -259,7 +259,7 @@ export class Layer implements PageLayer {
     const hadNone = !this.selection.length
     this.selection = ranges
     if (!ranges.length) {
-      this.selectedPages.forget()
+      this.selectedPages.clear()
       this.selectionEnds = undefined
       this.host.pinPageData([])
     }

@@ -36,7 +36,7 @@ export class SelectedPages implements SelectablePages {
     return this.#whole.get(pageIndex)?.[isolated ? 'isolated' : 'text']
   }
 
-  forget() {
+  clear() {
     this.#whole.clear()
   }
 

@@ -121,7 +121,7 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
         <Menu.Item
           leftSection={<UserRoundPlus size={16} />}
           disabled={!lacksAuthor(annotation)}
-          onClick={() => (author ? onUpdate([addAuthor(annotation, author)]) : askForName())}
+          onClick={() => (author ? onUpdate([addAuthor(annotation, author)]) : openAuthorSetting())}
         >
           {t('sivu2204', '添加作者')}
         </Menu.Item>
@@ -148,4 +148,4 @@ export function AnnotationMenu(props: AnnotationMenuProps) {
 }
 
 /** The user enters the author name in the settings. */
-const askForName = () => eventBus.emit(customEvents.showSetting, { tab: 'common' })
+const openAuthorSetting = () => eventBus.emit(customEvents.showSetting, { tab: 'common' })

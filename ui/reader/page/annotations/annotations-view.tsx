@@ -36,7 +36,7 @@ interface AnnotationsViewProps
 
 /** The estimated height of a card before it is measured. */
 const CARD_HEIGHT_PX = 90
-const CARDS_BEYOND_SIGHT = 5
+const OVERSCAN_CARDS = 5
 
 /** The searchable list of all annotations of the document. Only cards near the visible part are in the DOM. */
 export function AnnotationsView(props: AnnotationsViewProps) {
@@ -55,7 +55,7 @@ export function AnnotationsView(props: AnnotationsViewProps) {
     getScrollElement: () => list.current,
     getItemKey: (index) => shown[index]?.id ?? index,
     estimateSize: () => CARD_HEIGHT_PX,
-    overscan: CARDS_BEYOND_SIGHT,
+    overscan: OVERSCAN_CARDS,
     rangeExtractor: (range) => {
       const chosen = selectedIDs.length === 1 ? selectedIDs : []
       const kept = [...chosen, ...typedIn.current, commentedID ?? ''].flatMap((id) => places.get(id) ?? [])

@@ -16,11 +16,11 @@ import { selectionAfterPress, selectionAfterStep } from './thumbnail-selection'
 import css from './thumbnails-view.module.css'
 
 const WIDTH_PX = 116
-const LARGEST_HEIGHT_PX = 232
+const MAX_HEIGHT_PX = 232
 const LABEL_HEIGHT_PX = 28
 const GAP_PX = 16
 /** Pages beyond the visible ones that are drawn in advance. */
-const PAGES_BEYOND_SIGHT = 2
+const OVERSCAN_PAGES = 2
 
 const steps: Record<string, 1 | -1> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
 
@@ -43,7 +43,7 @@ export const ThumbnailsView = observer(({ reader }: { reader: ReaderUIProps }) =
     paddingEnd: GAP_PX,
     scrollPaddingStart: GAP_PX,
     scrollPaddingEnd: GAP_PX,
-    overscan: PAGES_BEYOND_SIGHT,
+    overscan: OVERSCAN_PAGES,
   })
   const placed = rows.getVirtualItems()
   useThumbnailRequests(
@@ -158,7 +158,7 @@ const Thumbnail = memo(({ thumbnail, top, measure, label, isSelected, isCurrent 
 })
 
 const heightOf = ({ width, height }: Pick<ThumbnailRecord, 'width' | 'height'> = { width: 1, height: 1 }) =>
-  Math.min((height * WIDTH_PX) / width, LARGEST_HEIGHT_PX)
+  Math.min((height * WIDTH_PX) / width, MAX_HEIGHT_PX)
 
 function pageOf({ target }: MouseEvent) {
   const page = (target as Element).closest<HTMLElement>('[data-page]')?.dataset.page

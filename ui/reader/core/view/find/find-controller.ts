@@ -48,7 +48,7 @@ export class PDFFindController implements FindController {
 
   setDocument(document: ViewerDocument | null) {
     this.#search.abort()
-    this.#forgetMatches()
+    this.#clearMatches()
     this.#document = document
     if (document && this.state) this.#start(this.state)
   }
@@ -87,7 +87,7 @@ export class PDFFindController implements FindController {
 
   #start(request: FindRequest) {
     this.#search.abort()
-    this.#forgetMatches()
+    this.#clearMatches()
     this.highlightMatches = true
     const pageIndex = request.pageIndex ?? this.pages.currentPageNumber - 1
     if (isEmpty(request.query)) return this.#reportState(FindState.FOUND)
@@ -190,7 +190,7 @@ export class PDFFindController implements FindController {
     this.callbacks.onNavigate({ pageIndex: pageIdx, rects: getRangeRects(chars, ...match) })
   }
 
-  #forgetMatches() {
+  #clearMatches() {
     this.#awaited = null
     this.selected = { pageIdx: -1, matchIdx: -1 }
     this.#matches = []

@@ -138,8 +138,8 @@ export function resizeInk(
 ): PathsPosition {
   const box = getPositionBoundingRect(position) as Rect
   const [width, height] = [box[2] - box[0], box[3] - box[1]]
-  const leastScale = Math.min(1, MIN_INK_SIZE / Math.max(width, height))
-  const wide = atLeast(withEdges(box, pointer, direction), width * leastScale, direction)
+  const minScale = Math.min(1, MIN_INK_SIZE / Math.max(width, height))
+  const wide = atLeast(withEdges(box, pointer, direction), width * minScale, direction)
   const resized = adjustRectHeightByRatio(wide, ratioOf(box), direction)
   return applyTransformationMatrixToInkPosition(getTransformFromRects(box, resized), position)
 }
@@ -168,8 +168,8 @@ export function resizeTextBox(
   const rect = position.rects[0] as Rect
   const { fontSize = 0, rotation = 0 } = position
   const isCorner = direction.length === 2
-  const leastScale = Math.min(1, MIN_FONT_SIZE / fontSize)
-  const wide = atLeast(resized, isCorner ? (rect[2] - rect[0]) * leastScale : fontSize, direction)
+  const minScale = Math.min(1, MIN_FONT_SIZE / fontSize)
+  const wide = atLeast(resized, isCorner ? (rect[2] - rect[0]) * minScale : fontSize, direction)
   const shaped = isCorner ? adjustRectHeightByRatio(wide, ratioOf(rect), direction) : wide
   const placed = keepFixedCorner(rect, shaped, rotation, direction)
   if (!isCorner) {

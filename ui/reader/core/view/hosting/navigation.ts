@@ -89,7 +89,7 @@ export class Navigation {
     scrollContainer.scrollTo({
       left: page.div.offsetLeft + (x1 + x2 - scrollContainer.clientWidth) / 2,
       top: page.div.offsetTop + (y1 + y2 - scrollContainer.clientHeight) / 2,
-      behavior: behavior ?? (isNear && !prefersStillness() ? 'smooth' : 'instant'),
+      behavior: behavior ?? (isNear && !prefersReducedMotion() ? 'smooth' : 'instant'),
     })
   }
 
@@ -172,7 +172,7 @@ const toDestination = ({ pageNumber, left, top }: PageSpot): Destination => [
   null,
 ]
 
-const prefersStillness = () => matchMedia('(prefers-reduced-motion: reduce)').matches
+const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 

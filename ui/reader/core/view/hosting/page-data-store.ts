@@ -1,7 +1,7 @@
 import type { PageData, ViewerDocument } from '../../../../../base/pdf/types'
 
 /** The characters of a page take about half a megabyte when they are used. */
-const KEPT_PAGES = 40
+const MAX_PAGES = 40
 
 /** Keeps the characters and links of the pages that were needed last. */
 export class PageDataStore {
@@ -51,7 +51,7 @@ export class PageDataStore {
     this.pages.delete(pageIndex) // Setting it again makes it the newest.
     this.pages.set(pageIndex, data)
     for (const oldest of this.pages.keys()) {
-      if (this.pages.size <= KEPT_PAGES) return
+      if (this.pages.size <= MAX_PAGES) return
       if (!this.pinned.includes(oldest)) this.pages.delete(oldest)
     }
   }

@@ -13,7 +13,7 @@ import { getClosestObject, toView } from '../shapes'
 export function focusNext(layer: Layer, direction?: Direction): boolean {
   const { pdfViewer } = layer.host.application
   const { lastX, lastY } = pdfViewer.scroll
-  const candidates = objectsInSight(layer)
+  const candidates = visibleObjects(layer)
   const current = candidates.find(
     ({ object, pageIndex }) => object === layer.focused?.object && pageIndex === layer.focused.pageIndex,
   )
@@ -34,7 +34,7 @@ export function focusNext(layer: Layer, direction?: Direction): boolean {
   return Boolean(layer.focused)
 }
 
-function objectsInSight(layer: Layer): FocusedObject[] {
+function visibleObjects(layer: Layer): FocusedObject[] {
   const { application, window, pages } = layer.host
   const { lastX, lastY } = application.pdfViewer.scroll
   const sight: Rect = [lastX, lastY, lastX + window.innerWidth, lastY + window.innerHeight]
