@@ -1,6 +1,6 @@
 import { isRecord } from './values'
 
-/** Returns the JSON value in a model's reply, which may stand in a fence or between sentences, or null. */
+/** Returns the JSON value in a model's reply, which can be in a code fence or between sentences, or null. */
 export const extractJSONFromText = (reply: string): unknown => findJson(reply)[0] ?? null
 
 /** Returns only an object, and never a list that it contains. */

@@ -7,7 +7,7 @@ import { root } from './project.mjs'
 import { setUpFully } from './setup.mjs'
 
 const reports = mkdtempSync(join(tmpdir(), 'sivu-reports-'))
-const nothing = { passed: 0, failed: 0, skipped: 0, failures: [] }
+const emptyResult = { passed: 0, failed: 0, skipped: 0, failures: [] }
 
 setUpFully()
 const results = await Promise.all([
@@ -30,7 +30,7 @@ process.exitCode = sum('failed') ? 1 : 0
 /** Counts as one test. */
 async function runCheck(name, ...command) {
   const isPassed = await run(name, command)
-  return isPassed ? { ...nothing, passed: 1 } : { ...nothing, failed: 1, failures: [name] }
+  return isPassed ? { ...emptyResult, passed: 1 } : { ...emptyResult, failed: 1, failures: [name] }
 }
 
 async function runTests(name, config) {
@@ -47,7 +47,7 @@ async function runTests(name, config) {
     ],
     { SIVU_TEST_REPORT: report },
   )
-  const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : nothing
+  const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : emptyResult
   // A run can fail without a failed test, for instance when nothing could be loaded.
   return isPassed || result.failed ? result : { ...result, failed: 1, failures: [name] }
 }

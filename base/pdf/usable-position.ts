@@ -1,12 +1,12 @@
 import { annotationKinds, toAnnotationType } from './annotation-kinds'
 import type { AnnotationPosition, AnnotationRecord, Rect } from './types'
 
-/** By position: a long drawing is looked through once, however often its annotation changes. */
+/** Caches the results by position, so that a long drawing is checked only once, even if its annotation changes. */
 const checked = new WeakMap<AnnotationPosition, boolean>()
 
 /**
- * Whether a page can show the annotation. Other versions and programs store records of other kinds, and some whose
- * position is missing or of another shape. Those stay in the list as they are.
+ * Returns true when a page can show the annotation. Other versions and programs can store records of other kinds, or
+ * without a valid position. Those stay in the list as they are.
  */
 export function hasUsablePosition({ type, position }: Pick<AnnotationRecord, 'type' | 'position'>): boolean {
   const kind = toAnnotationType(type)
@@ -30,7 +30,7 @@ const hasRects = ({ pageIndex, paths, rects, nextPageRects }: Unchecked) =>
 
 export const isPageIndex = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0
 
-/** With at least one entry. */
+/** Returns true for a list with at least one entry, all of which are valid. */
 export const isListOf = <T>(value: unknown, isEntry: (entry: unknown) => entry is T): value is T[] =>
   Array.isArray(value) && value.length > 0 && value.every(isEntry)
 

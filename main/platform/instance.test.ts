@@ -7,7 +7,8 @@ import { transformWithOxc } from 'vite'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { claimInstance, pipeName } from './instance'
 
-// A process that says what it became, and what later starts hand to it. It ends with its input.
+// A process that prints whether it is the first instance, and the command lines of later starts. It ends with its
+// input.
 const STARTER = `
 import { claimInstance } from './instance.mjs'
 const [folder, ...argv] = process.argv.slice(2)

@@ -1,5 +1,5 @@
-// The system's own programs do what a browser can't: dialogs, the clipboard, opening things, reading settings. Their
-// arguments travel as a list and never pass a shell, so nothing in a path or a text is ever run.
+// Runs the system's own programs for what a browser can't do: dialogs, the clipboard, opening things, reading settings.
+// Their arguments are passed as a list and not through a shell, so nothing in a path or a text is run.
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'

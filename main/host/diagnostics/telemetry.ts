@@ -89,11 +89,11 @@ export interface GeoLocation extends OpenRecord {
   timezone: string
 }
 
-const NOWHERE: GeoLocation = { ip: '', region: '', country: '', city: '', timezone: '' }
+const UNKNOWN_LOCATION: GeoLocation = { ip: '', region: '', country: '', city: '', timezone: '' }
 
 /** Returns the machine's approximate location from the configured service, or empty texts when that fails. */
 export async function fetchGeoLocation(url = hostSettings().geolocationUrl): Promise<GeoLocation> {
-  if (!url) return NOWHERE
+  if (!url) return UNKNOWN_LOCATION
   try {
     const response = await fetchOutside(url, { signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS) })
     const answer = (await response.json()) as OpenRecord
@@ -107,6 +107,6 @@ export async function fetchGeoLocation(url = hostSettings().geolocationUrl): Pro
     }
   } catch (error) {
     appLogger.error('Failed to get user location info:', messageOf(error))
-    return NOWHERE
+    return UNKNOWN_LOCATION
   }
 }

@@ -45,7 +45,7 @@ async function initWorkspaceList(library: string) {
   await storeWorkspaceList(lastGood?.length ? lastGood : [createDefaultWorkspace(library)])
 }
 
-export async function storeWorkspaceList(workspaces: WorkspaceRecord[]) {
+async function storeWorkspaceList(workspaces: WorkspaceRecord[]) {
   await writeJson(workspaceListPath(), workspaces)
   await storeLastGood(workspaces)
 }

@@ -102,8 +102,8 @@ export class Host {
     window.on('loaded', () => this.#links.pageLoaded((place) => push(window, 'deeplink-navigation', place)))
     // On other systems a child window can stay open without the main window.
     if (process.platform === 'darwin') window.on('closed', () => this.quit())
-    this.#tray.follow(readSetting())
-    onSettingsChange((settings) => this.#tray.follow(settings))
+    this.#tray.applySettings(readSetting())
+    onSettingsChange((settings) => this.#tray.applySettings(settings))
     return window
   }
 
@@ -136,7 +136,7 @@ export class Host {
     })
     platform.windows.onAllClosed(() => this.quit())
     onRelaunchRequest((launcher) => this.relaunch(launcher))
-    platform.onGone((exit) => this.#loseBrowser(exit))
+    platform.onGone((exit) => this.#onBrowserGone(exit))
   }
 
   async #showWindow() {
@@ -147,7 +147,7 @@ export class Host {
   /**
    * Quits when the user has closed the browser itself, and starts the application again when the browser has crashed.
    */
-  #loseBrowser(exit: { code: number | null; signal: NodeJS.Signals | null }) {
+  #onBrowserGone(exit: { code: number | null; signal: NodeJS.Signals | null }) {
     if (exit.code === 0) return this.quit()
     appLogger.error('Child process gone:', { details: exit, context: systemContext() })
     if (process.uptime() * 1000 > HEALTHY_AFTER_MS) return this.relaunch()

@@ -22,7 +22,7 @@ export class Tray {
     private readonly actions: TrayActions,
   ) {}
 
-  follow({ tray, language }: SettingsRecord) {
+  applySettings({ tray, language }: SettingsRecord) {
     const isWanted = tray?.enabled !== false
     if (isWanted === this.#isWanted && language === this.#language) return
     this.dispose()

@@ -1,4 +1,4 @@
-// The page that the static server shows for a folder: its entries with size and time.
+// Builds the page that the static server shows for a folder: its entries with size and time.
 import { readdir, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join, posix } from 'node:path'

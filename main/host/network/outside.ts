@@ -16,7 +16,8 @@ export interface OutsideRequest extends RequestInit {
 }
 
 /**
- * An `agent` field in the options, even an undefined one, replaces the user's proxy, but not the limits of `namedBy`.
+ * An `agent` field in the options, even an undefined one, is used instead of the user's proxy, unless `namedBy` limits
+ * the request to the public web.
  */
 export async function fetchOutside(
   url: string | URL,

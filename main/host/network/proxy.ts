@@ -40,7 +40,7 @@ export function getProxyAgent(): ProxyAgent | undefined {
   try {
     return customAgent()
   } catch (error) {
-    return directInstead(error)
+    return logBypassedProxy(error)
   }
 }
 
@@ -49,7 +49,7 @@ export async function resolveProxyAgent(): Promise<ProxyAgent | undefined> {
   try {
     return await findAgent()
   } catch (error) {
-    return directInstead(error)
+    return logBypassedProxy(error)
   }
 }
 
@@ -186,6 +186,6 @@ function parseSystemProxy(answer: string): SystemProxy | null {
 }
 
 /** Logs only the error's message, because the address of a proxy can contain a password. */
-function directInstead(error: unknown): undefined {
+function logBypassedProxy(error: unknown): undefined {
   appLogger.warn('Malformed proxy setting, connecting directly:', error instanceof Error ? error.message : '')
 }

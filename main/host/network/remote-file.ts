@@ -32,23 +32,23 @@ export class HttpStatusError extends Error {
   }
 }
 
-const SILENCE_TIMEOUT_MS = 30_000
+const INACTIVITY_TIMEOUT_MS = 30_000
 const PARTIAL_CONTENT = 206
 const WRITE_BUFFER_BYTES = 1024 * 1024 // The default would pause the connection for each chunk's write.
 
 /** When it fails, the received part stays in the file. Throws a "TimeoutError" when the server stops sending. */
 export async function fetchInto(url: string, path: string, options: FetchOptions = {}): Promise<void> {
-  const { signal, answerTimeoutMs = SILENCE_TIMEOUT_MS, onStart, onProgress } = options
-  const silence = new AbortController()
-  const expire = () => silence.abort(new DOMException('The server has stopped answering', 'TimeoutError'))
+  const { signal, answerTimeoutMs = INACTIVITY_TIMEOUT_MS, onStart, onProgress } = options
+  const inactivity = new AbortController()
+  const expire = () => inactivity.abort(new DOMException('The server has stopped answering', 'TimeoutError'))
   let timer = setTimeout(expire, answerTimeoutMs)
-  const stop = signal ? AbortSignal.any([signal, silence.signal]) : silence.signal
+  const stop = signal ? AbortSignal.any([signal, inactivity.signal]) : inactivity.signal
   let body: Readable | null = null
   try {
     const response = await followRedirects(url, options, stop)
     body = response.body as Readable | null
     clearTimeout(timer)
-    timer = setTimeout(expire, SILENCE_TIMEOUT_MS)
+    timer = setTimeout(expire, INACTIVITY_TIMEOUT_MS)
     onStart?.(response.headers)
     const offset = response.status === PARTIAL_CONTENT ? (options.resume?.offset ?? 0) : 0
     await receive(response, { path, offset }, stop, (received, total) => {

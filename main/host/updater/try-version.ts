@@ -1,6 +1,8 @@
 // Runs after the host has ended: starts a freshly unpacked version, and the old one again if the new one ends before
 // its window is ready. A new version that finds Sivu running is kept for another try. This process runs as long as its
-// child and prints the child's output.   node try-version.mjs NEW_FOLDER OLD_COMMAND_LINE…
+// child and prints the child's output.
+//
+// Usage: node try-version.mjs NEW_FOLDER OLD_COMMAND_LINE…
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'

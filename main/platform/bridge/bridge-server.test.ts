@@ -183,6 +183,11 @@ function fetchFile(path: string, headers: OutgoingHttpHeaders = {}) {
   )
 }
 
+it('ends the answer for a file that fails while it is opened', async () => {
+  vi.spyOn(files, 'send').mockRejectedValueOnce(new Error('EACCES: permission denied'))
+  await expect(fetchFile(join(folder, 'film.mp4'))).rejects.toThrow('socket hang up')
+})
+
 it('survives a refused client that resets its connection', async () => {
   const port = Number(new URL(guest.socketAddress).port)
   const client = createConnection({ port, host: '127.0.0.1', allowHalfOpen: true })

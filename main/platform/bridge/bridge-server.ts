@@ -24,7 +24,10 @@ interface Guest {
 }
 
 export class BridgeServer {
-  readonly #server = createServer((request, response) => this.#sendFile(request, response))
+  readonly #server = createServer((request, response) => {
+    // Without rights a file can't be opened, for instance. The page must get an error then, instead of waiting.
+    this.#sendFile(request, response).catch(() => response.destroy())
+  })
   readonly #sockets = new WebSocketServer({
     noServer: true,
     maxPayload: LONGEST_MESSAGE_BYTES,

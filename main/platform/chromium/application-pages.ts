@@ -47,7 +47,7 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
     this.origin.catch(() => {}) // Opening a window throws the error.
   }
 
-  /** Resolves with a page that is paused at its beginning. The caller has to send `Runtime.runIfWaitingForDebugger`. */
+  /** Resolves before the page has loaded much. The caller has to continue it with `Runtime.runIfWaitingForDebugger`. */
   async open(url: string, size: Size): Promise<Session> {
     const worker = await this.#worker
     const page = new Promise<Session>((resolve) => this.#expected.push({ url, resolve }))

@@ -20,7 +20,7 @@ export interface BrowserExit {
 const END_TIMEOUT_MS = 5000
 
 /** Chromium refuses to connect to this port, so requests to this address are never sent. */
-const NOWHERE = 'http://127.0.0.1:9/'
+const UNREACHABLE_URL = 'http://127.0.0.1:9/'
 
 /** Turns off the requests that the browser sends to its vendor by itself. */
 const quietArgs = [
@@ -39,8 +39,8 @@ const quietArgs = [
   '--hide-crash-restore-bubble',
   // The switches above don't turn off the time service, hints, updates of components and sign-ins.
   '--disable-features=NetworkTimeServiceQuerying,OptimizationHints',
-  `--component-updater=url-source=${NOWHERE}`,
-  `--gaia-url=${NOWHERE}`,
+  `--component-updater=url-source=${UNREACHABLE_URL}`,
+  `--gaia-url=${UNREACHABLE_URL}`,
 ]
 
 /** A browser process of our own. It ends by itself when this process ends, since its pipe closes. */

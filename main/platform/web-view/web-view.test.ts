@@ -24,7 +24,7 @@ const EVENTS: (keyof WebViewEvents)[] = [
   'closed',
 ]
 
-// Every page forbids to be framed. As 127.0.0.1 and as localhost the server is two sites.
+// Every page forbids framing. The server is reached as two sites, 127.0.0.1 and localhost.
 const contents: Record<string, string> = {
   '/popups': `<body style="margin: 0; font-size: 40px">
     <a href="/link" target="_blank">link</a><br>

@@ -131,7 +131,7 @@ class FrameElement {
 
 class FramedSite extends Emitter<WebViewEvents> implements WebView {
   /** Resolves when all visits up to now are in the history. */
-  #isNoted: Promise<void> = Promise.resolve()
+  #visitsRecorded: Promise<void> = Promise.resolve()
   /** The address that is being loaded, until its document arrives. */
   #pendingUrl: string | undefined
   #hasDocument = false
@@ -202,7 +202,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   }
 
   async history() {
-    await this.#isNoted
+    await this.#visitsRecorded
     const { urls, canGoBack, canGoForward } = this.visits
     return { urls, canGoBack, canGoForward }
   }
@@ -226,7 +226,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
 
   async #step(direction: -1 | 0 | 1) {
     await this.#interruptIfHung()
-    await this.#isNoted
+    await this.#visitsRecorded
     const url = this.visits.step(direction)
     if (url) await this.frame.show(url)
   }
@@ -235,7 +235,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     this.#hasDocument = true
     this.#hasFailed = event === 'loadFailed'
     this.#pendingUrl = undefined
-    this.#isNoted = this.#isNoted.then(async () => {
+    this.#visitsRecorded = this.#visitsRecorded.then(async () => {
       const readKey = this.run<string>('navigation.currentEntry.key', VISIT_KEY_TIMEOUT_MS)
       this.visits.arrive({ key: await readKey.catch(() => undefined), url }) // An error page has no key.
     })

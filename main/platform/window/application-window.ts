@@ -83,7 +83,7 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
 
   async defineFunction(slot: string, parameters: string[], body: string) {
     // The line feed ends a comment on the body's last line; `void` keeps the function out of the reply.
-    // V8 compiles a function in parentheses at once, instead of scanning it now and again when it is called.
+    // V8 compiles a function in parentheses at once. Otherwise it would parse it now, and once more when it is called.
     const source = `(function (${parameters.join(', ')}) {${body}\n})`
     await this.page.evaluate(`void (globalThis[${JSON.stringify(slot)}] = ${source})`)
   }

@@ -1,6 +1,6 @@
 // Lets an AI service create pictures.
 import type { Response } from 'node-fetch'
-import { isRecord } from '../../../base/values'
+import { firstText, isRecord } from '../../../base/values'
 import { fetchService, jsonHeaders, serviceEndpoint, withoutKey } from '../../plugins'
 import type { ServiceChoice } from '../storyboard/service-choice'
 import type { StoryboardScene } from '../storyboard/storyboard'
@@ -75,16 +75,13 @@ export function parseImageGenerationResponse(reply: unknown): { bytes: Uint8Arra
   const whole = isRecord(reply) ? reply : {}
   const [first] = Array.isArray(whole.data) ? whole.data : [whole]
   const item = isRecord(first) ? first : {}
-  const data = firstFilled(item.b64_json, item.base64, item.image_base64, whole.b64_json, whole.base64)
+  const data = firstText(item.b64_json, item.base64, item.image_base64, whole.b64_json, whole.base64)
   if (data) {
     const bytes = Buffer.from(data.slice(data.lastIndexOf(',') + 1), 'base64')
     if (!imageExtension(bytes)) throw new Error(NO_IMAGE)
     return { bytes }
   }
-  const url = firstFilled(item.url, item.image_url, whole.url, whole.image_url)
+  const url = firstText(item.url, item.image_url, whole.url, whole.image_url)
   if (!url || !/^https?:\/\//i.test(url)) throw new Error(NO_IMAGE)
   return { url }
 }
-
-const firstFilled = (...values: unknown[]): string | undefined =>
-  values.find((value): value is string => typeof value === 'string' && value.trim() !== '')

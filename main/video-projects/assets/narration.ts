@@ -58,7 +58,7 @@ export async function generateSceneNarration(request: NarrationRequest): Promise
       assets.push({ sceneIndex, relativePath, text })
       scenes.push({
         ...scene,
-        durationSeconds: Math.max(scene.durationSeconds, await secondsToHear(path)),
+        durationSeconds: Math.max(scene.durationSeconds, await secondsWithPause(path)),
         audioPath: relativePath,
         audioSource: 'tts',
       })
@@ -110,5 +110,5 @@ async function speakScene(
   return copy
 }
 
-const secondsToHear = async (path: string): Promise<number> =>
+const secondsWithPause = async (path: string): Promise<number> =>
   Math.ceil((await probeAudioDuration(path)) + PAUSE_SECONDS)

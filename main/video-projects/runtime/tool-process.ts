@@ -116,13 +116,13 @@ const findNodeOnPath = async (): Promise<string> =>
   String(await readProcessOutput('which', ['node']).catch(() => '')).trim()
 
 /** With these the tool would send captured pictures to an outside service, at the user's cost. */
-const WITHHELD = ['GEMINI_API_KEY', 'GOOGLE_API_KEY']
+const REMOVED_VARIABLES = ['GEMINI_API_KEY', 'GOOGLE_API_KEY']
 
 export function buildCliEnv({ browserPath }: InstalledRuntime): NodeJS.ProcessEnv {
   const pathName = process.platform === 'win32' ? 'Path' : 'PATH'
   const path = process.env[pathName] ?? process.env.PATH
   return {
-    ...omit(process.env, WITHHELD),
+    ...omit(process.env, REMOVED_VARIABLES),
     HYPERFRAMES_BROWSER_PATH: browserPath,
     PRODUCER_HEADLESS_SHELL_PATH: browserPath,
     SIVU_HYPERFRAMES_DISABLE_BROWSER_OPEN: '1',

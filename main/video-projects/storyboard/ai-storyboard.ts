@@ -17,7 +17,7 @@ import { sourceDisplayName } from './source-name'
 import type { Storyboard } from './storyboard'
 
 /** Some models think for minutes before their first word. */
-const SILENCE_TIMEOUT_MS = 3 * 60_000
+const INACTIVITY_TIMEOUT_MS = 3 * 60_000
 
 export interface StoryboardRequest {
   fallback: Storyboard
@@ -133,8 +133,8 @@ async function askForStoryboard(
   }
   const answer = new AnswerPushes((progress) => notify(window, 'chat:progress', { ...origin, ...progress }))
   const question = { ...material, style: stylePrompt, template: templateId, sceneCount }
-  const silence = new AbortController()
-  const timer = setTimeout(() => silence.abort(), SILENCE_TIMEOUT_MS)
+  const inactivity = new AbortController()
+  const timer = setTimeout(() => inactivity.abort(), INACTIVITY_TIMEOUT_MS)
   const pieces = streamServiceChat(
     { service: { ...choice.service, sdkBaseURL: choice.endpoint }, modelId: choice.modelId },
     {
@@ -144,7 +144,7 @@ async function askForStoryboard(
       temperature,
       contextAlreadyInjected: true,
     },
-    silence.signal, // Only the timeout aborts this request.
+    inactivity.signal, // Only the timeout aborts this request.
   )
   try {
     for await (const piece of pieces) {
@@ -152,7 +152,7 @@ async function askForStoryboard(
       answer.add(piece)
     }
   } catch (error) {
-    throw silence.signal.aborted
+    throw inactivity.signal.aborted
       ? new Error('The AI service has stopped answering.', { cause: error })
       : error
   } finally {

@@ -18,7 +18,7 @@ const HEADERS = {
   accept: 'text/html,application/xhtml+xml,application/xml;q=0.9,*/*;q=0.8',
 }
 
-const nothing: PageContent = {
+const emptyPage: PageContent = {
   title: '',
   description: '',
   text: '',
@@ -37,7 +37,7 @@ export async function fetchWebsiteContent(url: string): Promise<WebsiteContent> 
   } catch (error) {
     const title = URL.canParse(url) ? new URL(url).hostname : url
     const fetchError = messageOf(error) || 'Failed to fetch website content'
-    return { url, ...nothing, title, fetchedAt, fetchError }
+    return { url, ...emptyPage, title, fetchedAt, fetchError }
   }
 }
 
