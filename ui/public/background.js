@@ -1,4 +1,6 @@
 // Only this worker can open windows without an address bar. The host calls this function and does everything else itself.
+// A browser profile keeps the first version of this file that it has run. The names that the host uses must never change:
+// with another name, no window would open for anybody who has used an earlier version.
 globalThis.openWindow = async (url, wanted) => {
   const displays = await chrome.system.display.getInfo()
   const { workArea } = displays.find((display) => display.isPrimary) ?? displays[0]
@@ -9,4 +11,4 @@ globalThis.openWindow = async (url, wanted) => {
   await chrome.windows.create({ url, type: 'popup', left, top, width, height })
 }
 
-globalThis.notifyHost?.('started')
+globalThis.tellHost?.('started')

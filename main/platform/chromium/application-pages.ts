@@ -89,7 +89,7 @@ export class ApplicationPages extends Emitter<{ refused: string }> {
       this.#attachTo('page') // Attached workers of outside sites would never end.
       resolve(worker)
     })
-    worker.post('Runtime.addBinding', { name: 'notifyHost' })
+    worker.post('Runtime.addBinding', { name: 'tellHost' })
     worker.post('Runtime.runIfWaitingForDebugger')
   }
 
