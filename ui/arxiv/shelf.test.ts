@@ -35,7 +35,7 @@ const report = (status: DownloadProgress['status'], progress: number, isListed?:
 test('a download that ends after a switch marks the paper in the workspace that asked for it', async () => {
   const { library, fake, shelf, switchTo } = await openShelf()
   await shelf.downloadArxivPapers([{ ...paper, pdfLink: '' }], { folderId: 'f' })
-  expect(fake.asked.at(-1)?.[1]).toMatchObject([
+  expect(fake.requests.at(-1)?.[1]).toMatchObject([
     { url: 'https://arxiv.org/pdf/2401.00001v2.pdf', name: 'Paper 1: C++ in R&D as a Training Signal' },
   ])
   await switchTo(1)

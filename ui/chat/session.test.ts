@@ -120,7 +120,7 @@ test('an answer shows as it comes, is stored and listed', async () => {
     messages: [{ role: 'user', content: 'Explain the cache design' }],
   })
   expect(question.request.contextPayload).toBeUndefined()
-  expect(window.bridge.asked).toContainEqual([
+  expect(window.bridge.requests).toContainEqual([
     'app.actionTrack',
     'Chat',
     { provider: 'own', modelName: 'model' },
@@ -259,7 +259,9 @@ test.each([
     ;(await window.asked()).end({ text: 'Whales.' })
     await sending
     expect(panel.messages[0]?.omissions?.map(({ kind }) => kind).sort()).toEqual(kinds)
-    expect(window.bridge.asked.filter(([name]) => name === 'plugin.retrieveContexts')).toHaveLength(searches)
+    expect(window.bridge.requests.filter(([name]) => name === 'plugin.retrieveContexts')).toHaveLength(
+      searches,
+    )
   },
 )
 
@@ -288,7 +290,7 @@ test('a question that is stopped while documents are read is never sent', async 
     })
   const panel = await window.panel('file_chat', 'whale')
   const sending = panel.sendMessage('摘要', { fileScopeOverride: 'full_document' })
-  const requests = () => window.bridge.asked.map(([name]) => name)
+  const requests = () => window.bridge.requests.map(([name]) => name)
   await vi.waitFor(() => expect(requests()).toContain('plugin.getDocumentContext'))
   await panel.stopStreaming()
   expect(panel.isSending).toBe(false)
@@ -522,7 +524,7 @@ test('a long answer is stored at intervals while it grows, not with every word',
     panel.sendMessage('One')
     const question = await window.asked()
     const writes = () =>
-      window.bridge.asked.filter(([name]) => name === 'conversation.saveGlobalConversations')
+      window.bridge.requests.filter(([name]) => name === 'conversation.saveGlobalConversations')
     await window.session.flush()
     const before = writes().length
     for (let word = 0; word < 10; word++) {

@@ -9,8 +9,8 @@ import type { SettingsRecord } from './types'
 
 let stored: SettingsRecord
 let answerChange: () => void
-let asked: ReturnType<typeof fakeHost>['asked']
-let said: ReturnType<typeof fakeHost>['said']
+let requests: ReturnType<typeof fakeHost>['requests']
+let messages: ReturnType<typeof fakeHost>['messages']
 let store: SettingStore
 
 beforeEach(() => {
@@ -25,8 +25,8 @@ beforeEach(() => {
     'setting.changeTheme': () => true,
     'setting.changeTray': () => undefined,
   })
-  asked = fake.asked
-  said = fake.said
+  requests = fake.requests
+  messages = fake.messages
   store = new SettingStore(fake.host, fake.hostChannel)
 })
 
@@ -43,11 +43,11 @@ test.each([
   stored = { language }
   await store.initSetting()
   expect(store.settings.language).toBe(normalized)
-  expect(asked.slice(1)).toEqual(language === normalized ? [] : [['setting.changeLanguage', normalized]])
+  expect(requests.slice(1)).toEqual(language === normalized ? [] : [['setting.changeLanguage', normalized]])
   expect(storeMessage('sivu17', '取消')).toBe(cancel)
   expect([dayjs.locale(), document.documentElement.lang]).toEqual([dates, page])
   expect(store.supportLangs.map((one) => one.value).sort()).toEqual(['en', 'ja', 'zh', 'zh_tw'])
-  expect(said).toEqual([])
+  expect(messages).toEqual([])
 })
 
 test('a value that equals the stored one is not sent; another one changes the copy at once', async () => {
@@ -55,12 +55,12 @@ test('a value that equals the stored one is not sent; another one changes the co
   const before = store.settings
   store.updateSetting('qaRetrieval', structuredClone(stored.qaRetrieval))
   expect(store.settings).toBe(before)
-  expect([asked.length, said.length]).toEqual([1, 0])
+  expect([requests.length, messages.length]).toEqual([1, 0])
 
   store.updateSetting('chatAgentID', 'tutor')
   expect(store.settings.chatAgentID).toBe('tutor')
-  expect(asked.at(-1)).toEqual(['setting.changeSetting', 'chatAgentID', 'tutor'])
-  expect(said).toEqual([['send-to-translate-window', { type: 'update-settings', data: store.settings }]])
+  expect(requests.at(-1)).toEqual(['setting.changeSetting', 'chatAgentID', 'tutor'])
+  expect(messages).toEqual([['send-to-translate-window', { type: 'update-settings', data: store.settings }]])
 })
 
 test('a push replaces the record, but not what is still on its way to the host', async () => {
@@ -121,10 +121,10 @@ test('theme, tray and language have requests of their own', async () => {
     shouldUseDarkColors: true,
     tray: { enabled: false },
   })
-  expect(said).toHaveLength(1)
+  expect(messages).toHaveLength(1)
   await store.changeLanguage('ja')
-  expect(said).toHaveLength(2)
-  expect(asked.slice(1)).toEqual([
+  expect(messages).toHaveLength(2)
+  expect(requests.slice(1)).toEqual([
     ['setting.changeTheme', 'dark'],
     ['setting.changeTray', { enabled: false }],
     ['setting.changeLanguage', 'ja'],

@@ -11,20 +11,20 @@ export type Answers = {
 
 export function fakeHost(answers: Answers = {}, platform = 'linux') {
   /** The requests and messages of the page in their order, each with its name and then its arguments. */
-  const asked: [name: string, ...args: unknown[]][] = []
-  const said: [name: string, payload?: unknown][] = []
+  const requests: [name: string, ...args: unknown[]][] = []
+  const messages: [name: string, payload?: unknown][] = []
   const listeners = new Map<string, Set<(payload: unknown) => void>>()
 
   const connection: Connection = {
     async request(name, args) {
       const received = copy(args) as unknown[]
-      asked.push([name, ...received])
+      requests.push([name, ...received])
       const answer = answers[name as RequestName] as ((...args: unknown[]) => unknown) | undefined
       if (!answer) throw new Error(`No handler answers "${name}"`)
       return copy(await answer(...received))
     },
     send(name, payload) {
-      said.push(payload === undefined ? [name] : [name, copy(payload)])
+      messages.push(payload === undefined ? [name] : [name, copy(payload)])
     },
     requestAhead() {},
     on(stream, listener) {
@@ -45,8 +45,8 @@ export function fakeHost(answers: Answers = {}, platform = 'linux') {
       arch: 'x64',
     }),
     hostChannel: buildHostChannel(connection),
-    asked,
-    said,
+    requests,
+    messages,
     push<Stream extends keyof PushStreams>(stream: Stream, payload: PushStreams[Stream]) {
       for (const listener of listeners.get(stream) ?? []) listener(copy(payload))
     },

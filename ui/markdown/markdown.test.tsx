@@ -13,7 +13,7 @@ const { KitProvider } = await import('../kit')
 const { MarkdownRenderer } = await import('.')
 
 beforeEach(() => {
-  fake.asked.length = 0
+  fake.requests.length = 0
 })
 afterEach(() => {
   notifications.clean()
@@ -64,7 +64,7 @@ test.each([
   screen.getByText(language || 'plaintext')
   fireEvent.click(screen.getByRole('button', { name: 'Download' }))
   await screen.findByText('Exported')
-  expect(fake.asked).toMatchObject([
+  expect(fake.requests).toMatchObject([
     ['openDialog', 'showSaveDialogSync', { defaultPath: `snippet.${ext}` }],
     ['file.saveExtFile', path, { fileName: '', data: 'print()\n', ext }, true],
   ])
@@ -77,7 +77,7 @@ test('a failure to save or copy is reported, a cancelled dialog is not', async (
   draw('```\na\n```', { codeBlockActions: true })
   const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
   press('Download')
-  await vi.waitFor(() => expect(fake.asked).toHaveLength(1))
+  await vi.waitFor(() => expect(fake.requests).toHaveLength(1))
   press('Copy')
   await screen.findByText('Copy failed')
   expect(screen.queryByText('Export failed')).toBeNull()
@@ -89,7 +89,7 @@ test('a failure to save or copy is reported, a cancelled dialog is not', async (
   answers.copyToClipboard = () => undefined
   press('Copy')
   await screen.findByText('Copied')
-  expect(fake.asked.at(-1)).toEqual(['copyToClipboard', 'a\n'])
+  expect(fake.requests.at(-1)).toEqual(['copyToClipboard', 'a\n'])
 })
 
 test("a caller's own renderer for blocks keeps the default one for inline code", () => {

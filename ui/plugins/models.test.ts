@@ -35,7 +35,7 @@ test.each<[string, Record<string, unknown>, { ids: string[]; missing?: string[];
     missingRequiredModels: missing,
     error,
   })
-  expect(fake.asked.at(-1)?.[3]).toEqual({ locale: 'en', needAgent: false })
+  expect(fake.requests.at(-1)?.[3]).toEqual({ locale: 'en', needAgent: false })
 })
 
 test.each([

@@ -14,7 +14,7 @@ function setUp(state: Partial<Pick<FakePlugins, 'installed' | 'list' | 'config'>
 }
 
 test('saves that overlap, or come before anything has loaded, lose no settings', async () => {
-  const { store, plugins, said } = setUp({
+  const { store, plugins, messages } = setUp({
     config: { A: { a: 0, b: 2 }, B: { old: true }, C: { key: 'kept' } },
   })
   const changed = vi.fn()
@@ -25,7 +25,10 @@ test('saves that overlap, or come before anything has loaded, lose no settings',
   const expected = { A: { a: 1, b: 2 }, B: { key: 'new' }, C: { key: 'kept' } }
   expect([plugins.config, store.pluginConfig]).toEqual([expected, expected])
   expect(changed.mock.calls).toEqual([['A'], ['B']])
-  expect(said.at(-1)?.[1]).toEqual({ type: 'update-plugin-config', data: { pluginId: 'B', data: expected } })
+  expect(messages.at(-1)?.[1]).toEqual({
+    type: 'update-plugin-config',
+    data: { pluginId: 'B', data: expected },
+  })
 })
 
 test('a failed save changes nothing and does not block the next', async () => {
@@ -96,13 +99,15 @@ test('a late answer to an older request, or a failed one, leaves the plugin list
 })
 
 test('an install tells the quick-translate window and the usage log', async () => {
-  const { store, asked, said } = setUp({ list: [listed('A')] })
+  const { store, requests, messages } = setUp({ list: [listed('A')] })
   await store.initData()
   await store.installPlugin(listed('A'))
 
   expect([...store.mainConfig.keys()]).toEqual(['A'])
-  expect(asked).toContainEqual(['app.actionTrack', 'A-pluginUpdate', { fileClassify: 'other' }])
-  expect(said).toEqual([['send-to-translate-window', { type: 'update-main-config', data: store.mainConfig }]])
+  expect(requests).toContainEqual(['app.actionTrack', 'A-pluginUpdate', { fileClassify: 'other' }])
+  expect(messages).toEqual([
+    ['send-to-translate-window', { type: 'update-main-config', data: store.mainConfig }],
+  ])
 })
 
 test.each([

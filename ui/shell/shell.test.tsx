@@ -51,22 +51,22 @@ test('the start mark stays until the stores have loaded; then the home page is s
   let answer = (_: object) => {}
   answers['setting.getSetting'] = () => new Promise((resolve) => (answer = resolve))
   await open()
-  await vi.waitFor(() => expect(fake.asked).toContainEqual(['file.getData']))
+  await vi.waitFor(() => expect(fake.requests).toContainEqual(['file.getData']))
   expect(markIsShown()).toBe(true)
-  expect(fake.said).toEqual([])
+  expect(fake.messages).toEqual([])
 
   answer({ language: 'zh', themeSource: 'dark' })
   await screen.findByText('暂无文档')
   expect(markIsShown()).toBe(false)
   expect(location.hash).toBe('#/sivu/home')
   expect(document.documentElement.className).toBe('dark')
-  expect(fake.said).toEqual([['window-ready']])
-  expect(fake.asked).toContainEqual(['app.actionTrack', 'App Opened'])
+  expect(fake.messages).toEqual([['window-ready']])
+  expect(fake.requests).toContainEqual(['app.actionTrack', 'App Opened'])
 
   fake.push('renderer-message', { type: 'setting:change', data: { language: 'ja', themeSource: 'light' } })
   await screen.findByText('文書がありません')
   expect(document.documentElement.className).toBe('light')
-  expect(fake.said).toHaveLength(1)
+  expect(fake.messages).toHaveLength(1)
 })
 
 test('a failed start says so and can be tried again', async () => {

@@ -16,9 +16,9 @@ function openSpeech(voices: object[], answers: Answers = {}) {
     settingStore: { settings: { TTSCached: { speakers } } },
     workspaceStore: {},
   }
-  const { host, asked } = fakeHost(answers)
+  const { host, requests } = fakeHost(answers)
   const speech = new SpeechStore(host, services as unknown as ConstructorParameters<typeof SpeechStore>[1])
-  return { speech, asked }
+  return { speech, requests }
 }
 
 test('of several speakers, the reason for not generating names the one that it concerns', () => {
@@ -36,9 +36,9 @@ test.each([
   ['', 'Hello.'],
 ])('a voice of "%s" is tried with a sentence that it can read', (locale, said) => {
   const voice = { value: 'voice', label: 'Voice', locale }
-  const { speech, asked } = openSpeech([voice], { 'plugin.exec': () => new Promise(() => {}) })
+  const { speech, requests } = openSpeech([voice], { 'plugin.exec': () => new Promise(() => {}) })
   speech.speakers.togglePreview('speaker1', voice, 'Hello.')
-  const [, , , options] = asked.find(([name]) => name === 'plugin.exec') ?? []
+  const [, , , options] = requests.find(([name]) => name === 'plugin.exec') ?? []
   expect(options).toMatchObject({ text: said })
 })
 

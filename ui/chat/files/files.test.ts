@@ -29,7 +29,7 @@ const { toFileName, withHeading } = await import('./export-markdown')
 
 beforeEach(() => {
   vi.clearAllMocks()
-  fake.asked.length = 0
+  fake.requests.length = 0
   paths.clear()
 })
 
@@ -65,7 +65,7 @@ test.each([
   ['a document of another workspace', { path: '/a.pdf', workspaceId: 'w', classify: 'pdf' }, 0, 1, 0],
 ])('what a question was about can be opened: %s', async (_name, file, outside, inside, refusals) => {
   await openContextFile({ fileId: 'a', fileName: 'a.pdf', ...file }, { getFileData: () => undefined })
-  const opened = fake.asked.filter(([name]) => name === 'openFolderDialog')
+  const opened = fake.requests.filter(([name]) => name === 'openFolderDialog')
   expect([opened.length, navigateToReader.mock.calls.length, error.mock.calls.length]).toEqual([
     outside,
     inside,

@@ -43,18 +43,21 @@ test('several documents go to the trash at once, also those without a name', asy
     { id: 'a', name: 'Untitled', workspaceId: 'one' },
     { id: 'b', name: 'b', icon: '/b.png' },
   ])
-  expect(fake.asked.filter(([name]) => name === 'file.saveTrash')).toHaveLength(1)
+  expect(fake.requests.filter(([name]) => name === 'file.saveTrash')).toHaveLength(1)
 })
 
 test('a document is found from outside by its link, and on the disk by its folder', async () => {
   await load({ fileId: 'a', path: '/pdf/other/a.pdf' })
   await actions.copyLink(file('a'))
   await actions.openFolder(file('a'))
-  expect(fake.asked).toContainEqual([
+  expect(fake.requests).toContainEqual([
     'copyToClipboard',
     'sivu://#/sivu/pdf-reader/a?workspaceId=one&fileId=a',
   ])
-  expect(fake.asked.at(-1)).toEqual(['openFolderDialog', ['/home/reader/one.library/pdf/other/a.pdf', '..']])
+  expect(fake.requests.at(-1)).toEqual([
+    'openFolderDialog',
+    ['/home/reader/one.library/pdf/other/a.pdf', '..'],
+  ])
 })
 
 const documents = [

@@ -30,7 +30,7 @@ beforeEach(async () => {
 })
 
 const names = (workspaceId = 'A') => library.shelf(workspaceId).files.map(({ name }) => name)
-const asked = (name: string) => fake.asked.filter(([one]) => one === name)
+const asked = (name: string) => fake.requests.filter(([one]) => one === name)
 const file = (name: string, type = '') => new File([], name, { type })
 const files = (count: number) => Array.from({ length: count }, (_, index) => file(`${index}.pdf`))
 

@@ -75,7 +75,7 @@ const rowTexts = () =>
         .map(({ textContent }) => textContent),
     )
 const tagsOf = (fileId: string) => stores.dataStore.getFileData(fileId)?.tags
-const writes = () => host.asked.filter(([name]) => name === 'file.updateData').length
+const writes = () => host.requests.filter(([name]) => name === 'file.updateData').length
 
 test('a tag for ticked documents is added after their own tags, with one write', async () => {
   show(<Documents />)

@@ -304,10 +304,10 @@ test('stored tags without ids get those of their texts, once', async () => {
   await open()
   await session.flush()
   expect([...stores.tagStore.tags.keys()]).toEqual(['bda9643ac6601722a28f238714274da4', 'blue'])
-  const saved = fake.asked.filter(([name]) => name === 'file.saveTags')
+  const saved = fake.requests.filter(([name]) => name === 'file.saveTags')
   expect(saved).toHaveLength(1)
   await open()
-  expect(fake.asked.filter(([name]) => name === 'file.saveTags')).toEqual(saved)
+  expect(fake.requests.filter(([name]) => name === 'file.saveTags')).toEqual(saved)
 })
 
 test('documents that the agent stores show up in their own workspace only', async () => {
@@ -318,7 +318,7 @@ test('documents that the agent stores show up in their own workspace only', asyn
   store({ fileId: 'a2', name: 'written anew' })
   expect(shown()).toEqual(['a9', 'a1', 'a2', 'a3'])
   expect(record('a2')).toMatchObject({ name: 'written anew', path: '/pdf/a2/a2.pdf' })
-  expect(fake.asked.some(([name]) => name === 'file.updateData')).toBe(false)
+  expect(fake.requests.some(([name]) => name === 'file.updateData')).toBe(false)
 })
 
 test('after a restart the sidebar shows the last workspaces and folders until the host answers', async () => {
@@ -368,7 +368,7 @@ test("a sync is requested in the host's format, and a failed request returns fal
   library.answers['sync.start'] = () => ({ success: false, error: 'full' })
   expect(await stores.syncStore.syncSpace(settings, 'B')).toEqual({ success: false, error: 'full' })
   expect(await stores.syncStore.connect(settings)).toBe(false)
-  expect(fake.asked.slice(-2)).toEqual([
+  expect(fake.requests.slice(-2)).toEqual([
     [
       'sync.start',
       {

@@ -21,12 +21,12 @@ beforeEach(() => {
 
 async function start(answers = {}) {
   const library = new FakeLibrary('work', 'study')
-  const { host, asked } = fakeHost({ ...library.answers, ...answers })
+  const { host, requests } = fakeHost({ ...library.answers, ...answers })
   const { workspaceStore } = createLibraryStores(host, new WorkspaceSession())
   await workspaceStore.initData()
   const [work, study] = library.workspaces
   if (!work || !study) throw new Error('The library has two workspaces')
-  const isAsked = (name: string) => asked.some(([request]) => request === name)
+  const isAsked = (name: string) => requests.some(([request]) => request === name)
   const actions = new WorkspaceActions(workspaceStore, host)
   return { work, study, isAsked, workspaceStore, actions }
 }

@@ -28,7 +28,7 @@ function listen(name: 'media:transcript:updated' | 'media:subtitle:translates:up
 }
 
 test('edits that follow quickly show at once, and cues and translations are stored together', async () => {
-  const { store, session, stored, asked } = await openRecording(parts)
+  const { store, session, stored, requests } = await openRecording(parts)
   const listener = listen(customEvents.mediaTranscriptUpdated)
   const { baseline } = session
   const translates = new Map([['de-service', translation.slice(1)]])
@@ -40,7 +40,7 @@ test('edits that follow quickly show at once, and cues and translations are stor
   await Promise.all(saves)
   expect(stored('transcriptInfo')).toEqual([three])
   expect(stored('translates')).toEqual([['de-service', [{ text: 'zwei' }]]])
-  expect(asked.filter(([name]) => name === 'file.saveFileData')).toHaveLength(1)
+  expect(requests.filter(([name]) => name === 'file.saveFileData')).toHaveLength(1)
   expect(listener.mock.calls).toEqual([[{ fileId: FILE_ID, transcriptInfo: [three] }]])
   expect(session.baseline).toBe(baseline)
 

@@ -24,7 +24,7 @@ export async function openRecording(
   const library = new FakeLibrary('home', 'other')
   library.addFiles('home', { fileId: FILE_ID, path: PATH, ext: '.mp4', name: 'talk', classify: 'media' })
   for (const [name, content] of Object.entries(parts)) library.parts.set(`home${PATH}:${name}`, content)
-  const { host, asked } = fakeHost({ ...library.answers, ...answersOf?.(library) })
+  const { host, requests } = fakeHost({ ...library.answers, ...answersOf?.(library) })
   const workspaceSession = new WorkspaceSession({ next: async () => {}, skip() {} })
   const stores = createLibraryStores(host, workspaceSession)
   const tasks = observable.array<FileTaskState>([], { deep: false })
@@ -44,7 +44,7 @@ export async function openRecording(
     tasks,
     library,
     host,
-    asked,
+    requests,
     workspaceSession,
     ...stores,
     stored: (name: string) => library.parts.get(`home${PATH}:${name}`),

@@ -52,14 +52,14 @@ test('dialogs return their paths, or that they were cancelled', async () => {
 })
 
 test('only UTF-8 is written, and failures are returned', async () => {
-  const { api, answers, asked } = setUp()
+  const { api, answers, requests } = setUp()
   answers['file.saveExtFile'] = () => undefined
   expect(await api.file.writeFile('/a', 'x', 'latin1')).toEqual({
     success: false,
     error: 'Only utf-8 encoding is currently supported',
   })
   expect(await api.file.writeFile('/a', 'x', 'UTF8')).toEqual({ success: true, filePath: '/a' })
-  expect(asked).toEqual([['file.saveExtFile', '/a', { fileName: '', ext: '', data: 'x' }, true]])
+  expect(requests).toEqual([['file.saveExtFile', '/a', { fileName: '', ext: '', data: 'x' }, true]])
   expect(await api.file.readFile('/a')).toEqual({
     success: false,
     error: expect.stringContaining('No handler'),

@@ -21,7 +21,7 @@ const { AgentServiceManagement } = await import('./agent-service-management')
 afterEach(() => {
   notifications.clean()
   cleanup()
-  fake.asked.length = 0
+  fake.requests.length = 0
 })
 
 const own = { id: 'vi_own', name: 'Own', custom: true, apiKey: 'k', sdkBaseURL: 'http://own/v1' }
@@ -57,7 +57,7 @@ const press = async (name: string | RegExp) => fireEvent.click(await screen.find
 const type = (name: string, value: string) =>
   fireEvent.change(screen.getByLabelText(name), { target: { value } })
 const stored = () =>
-  fake.asked.filter(([name]) => name === 'setting.changeSetting').map(([, , value]) => value)
+  fake.requests.filter(([name]) => name === 'setting.changeSetting').map(([, , value]) => value)
 
 test('input stays when the host has not saved it, and success is reported only once it has', async () => {
   const services = new FakeServices()

@@ -151,7 +151,7 @@ test('a plugin that is asked for has the focus until it is installed; then its s
   fireEvent.click(card('B').getByRole('button', { name: 'Install' }))
   await screen.findByText('Screen of B')
   expect(onPathChange).toHaveBeenLastCalledWith([{ label: 'B', onClick: expect.any(Function) }])
-  expect(fake.asked.filter(([name]) => name === 'app.pageTrack')).toEqual([['app.pageTrack', 'B-setting']])
+  expect(fake.requests.filter(([name]) => name === 'app.pageTrack')).toEqual([['app.pageTrack', 'B-setting']])
 
   reset()
   expect(cards()).toEqual(['A', 'B'])

@@ -216,7 +216,7 @@ test('a document that is gone is not opened; one without a reader opens outside 
   expect(await navigateToReader(file('tool', { classify: 'unknown', path: '/unknown/tool/t.exe' }))).toBe(
     true,
   )
-  const opened = fake.asked.filter(([name]) => name === 'openFolderDialog').map(([, path]) => path)
+  const opened = fake.requests.filter(([name]) => name === 'openFolderDialog').map(([, path]) => path)
   const [{ path: folder = '' } = {}] = library.workspaces
   expect(opened).toEqual([
     [folder, '/document/old/o.doc'],

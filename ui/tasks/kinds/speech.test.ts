@@ -15,7 +15,7 @@ function attempt(config: object = {}, answers: Answers = {}) {
     existing.add(path)
     return path
   }
-  const { host, asked } = fakeHost({
+  const { host, requests } = fakeHost({
     'file.getTempDir': () => '/temp',
     'file.pathExist': (path) => existing.has(path),
     'file.deleteFile': (path) => void existing.delete(path),
@@ -62,7 +62,7 @@ function attempt(config: object = {}, answers: Answers = {}) {
     stop.abort()
     return speech.cancel?.(task, services, {})
   }
-  const calls = (name: string) => asked.filter(([asked]) => asked === `plugin.${name}`)
+  const calls = (name: string) => requests.filter(([request]) => request === `plugin.${name}`)
   return { task, existing, documents, cancel, calls, make, services, result: () => speech.run(run, services) }
 }
 

@@ -62,7 +62,7 @@ async function setUp({ stored, more = {} }: { stored?: unknown; more?: Answers }
     'plugin.cancelWhisperModelDownload': () => ({ success: true, message: '' }),
     ...more,
   }
-  const { host, hostChannel, asked, push } = fakeHost(answers)
+  const { host, hostChannel, requests, push } = fakeHost(answers)
   const session = new WorkspaceSession({ next: async () => {}, skip() {} })
   const stores = createLibraryStores(host, session)
   const store = new PluginStore(host, hostChannel, { settings: {} })
@@ -86,7 +86,7 @@ async function setUp({ stored, more = {} }: { stored?: unknown; more?: Answers }
     ...stores,
     task: store.getFileTaskState,
     statuses: () => [...store.fileTaskStates.values()].map(({ status }) => status),
-    calls: (name: string) => asked.filter(([one]) => one === name).map(([, ...args]) => args),
+    calls: (name: string) => requests.filter(([one]) => one === name).map(([, ...args]) => args),
     saved: (id = 'A') => new Map(library.parts.get(`${id}:batchTasks`) as [string, unknown][]),
     entries: (fileId: string) =>
       library.parts.get(

@@ -86,11 +86,13 @@ test.each([
   ['Echo', { fileId: 'f', isStream: true }],
   ['DeepLAI', { fileId: 'f' }],
 ])('the plugin %s gets its limit of tokens and the options %o', async (pluginId, options) => {
-  const { service, asked } = scriptedService(translated, { 'plugin.translate': () => ({ success: false }) })
+  const { service, requests } = scriptedService(translated, {
+    'plugin.translate': () => ({ success: false }),
+  })
   const fields = { inputs: ['a'], isPlugin: false, serviceId: 's', modelName: 'm' }
   expect(await service.getPluginTranslate(pluginId, fields, { fileId: 'f' })).toEqual({ success: false })
   const sent = expect.objectContaining({ inputs: [{ text: 'a' }], config: { maxTokens: 2048 } })
-  expect(asked).toContainEqual(['plugin.translate', pluginId, sent, options])
+  expect(requests).toContainEqual(['plugin.translate', pluginId, sent, options])
 })
 
 test.each([

@@ -19,7 +19,7 @@ export function scriptedService(
   /** The texts of each request. */
   const sent: string[][] = []
   const cancellation = new EventTarget()
-  const { host, asked } = fakeHost({
+  const { host, requests } = fakeHost({
     'app.actionTrack': () => undefined,
     'agent.cancelChat': () => ({
       success: true,
@@ -50,7 +50,7 @@ export function scriptedService(
     ...answers,
   })
   const service = new PluginTranslateService(host, { getPluginField: () => 2048 }, memoryCache())
-  return { service, sent, asked }
+  return { service, sent, requests }
 }
 
 function textsOf({ messages }: StreamChatRequest): string[] {

@@ -19,7 +19,7 @@ const voice = (id: string, updatedAt = '2026-01-01T00:00:00.000Z') => ({
 function openVoices(inManifest: StoredVoice[], inSettings: unknown = []) {
   const store = observable({ settings: { ttsVoiceCloneAssets: inSettings } }, {}, { deep: false })
   const disk = { manifest: inManifest, isFull: false, writes: 0 }
-  const { host, asked } = fakeHost({
+  const { host, requests } = fakeHost({
     'file.readTTSVoiceAssetsManifest': () => disk.manifest,
     'file.writeTTSVoiceAssetsManifest': ({ assets }) => {
       if (disk.isFull) throw new Error('The disk is full')
@@ -43,7 +43,8 @@ function openVoices(inManifest: StoredVoice[], inSettings: unknown = []) {
       })
     },
   })
-  const deleted = () => asked.flatMap(([name, file]) => (name === 'file.deleteTTSVoiceAsset' ? [file] : []))
+  const deleted = () =>
+    requests.flatMap(([name, file]) => (name === 'file.deleteTTSVoiceAsset' ? [file] : []))
   return { voices, disk, deleted, ids: () => voices.list.map(({ id }) => id) }
 }
 

@@ -15,7 +15,7 @@ export async function openWikis(stored: object[] = [], answers: Answers = {}) {
   const library = new FakeLibrary('A', 'B')
   library.addFiles('A', ...['a', 'b', 'c'].map((fileId) => ({ fileId, cTime })))
   for (const wiki of stored.map(normalizeWiki)) library.shelf('A').wikis.set(wiki.wikiId, { ...wiki })
-  const { host, asked } = fakeHost({ ...library.answers, ...answers })
+  const { host, requests } = fakeHost({ ...library.answers, ...answers })
   const session = new WorkspaceSession()
   const libraryStores = createLibraryStores(host, session)
   const store = new WikiStore(host, session, libraryStores.dataStore)
@@ -26,12 +26,12 @@ export async function openWikis(stored: object[] = [], answers: Answers = {}) {
     host,
     session,
     store,
-    asked,
+    requests,
     files: () => libraryStores.dataStore.originFileData,
     /** Returns the wiki's stored record. */
     onDisk: (wikiId = 'w', workspaceId = 'A') =>
       library.shelf(workspaceId).wikis.get(wikiId) as unknown as WikiRecord,
-    savesOf: () => asked.filter(([name]) => name === 'file.saveWikiDataItem').length,
+    savesOf: () => requests.filter(([name]) => name === 'file.saveWikiDataItem').length,
     switchTo: (workspaceId: string) => switchTo(library, session, workspaceId),
   }
 }

@@ -49,9 +49,9 @@ async function openWithAgent(answer: () => Answer | Promise<Answer>, services: A
 
 test('new lines replace the cues, and the cues from before the first run come back', async () => {
   const answers = [regrouped(joined), regrouped(two)]
-  const { asked, segment, session, stored, stores } = await openWithAgent(() => answers.shift() as Answer)
+  const { requests, segment, session, stored, stores } = await openWithAgent(() => answers.shift() as Answer)
   await segment()
-  const [, request] = asked.find(([name]) => name === 'agent.segmentTranscript') ?? []
+  const [, request] = requests.find(([name]) => name === 'agent.segmentTranscript') ?? []
   expect(request).toMatchObject({ serviceId: 'own', modelId: 'model', rawPayload: raw, maxCharsPerLine: 12 })
   expect([stored('transcriptInfo'), stored('translates')]).toEqual([[joined], []])
   expect(session).toMatchObject({
@@ -69,7 +69,7 @@ test('new lines replace the cues, and the cues from before the first run come ba
 
 test('what the model writes shows without its numbers, and a cancel drops the answer that still comes', async () => {
   let finish = (_answer: Answer) => {}
-  const { asked, segment, session, stored } = await openWithAgent(
+  const { requests, segment, session, stored } = await openWithAgent(
     () =>
       new Promise((resolve) => {
         finish = resolve
@@ -78,7 +78,7 @@ test('what the model writes shows without its numbers, and a cancel drops the an
   const run = segment()
   const { job } = session
   if (!(job instanceof SegmentationJob)) throw new Error('No job runs')
-  await vi.waitUntil(() => asked.some(([name]) => name === 'agent.segmentTranscript'))
+  await vi.waitUntil(() => requests.some(([name]) => name === 'agent.segmentTranscript'))
   const say = (chatId: string, fullMessage: string) =>
     eventBus.emit(customEvents.updateChat, { chatId, fullMessage, message: '' })
   say('another', 'No.')
@@ -89,7 +89,7 @@ test('what the model writes shows without its numbers, and a cancel drops the an
   job.cancel()
   finish(regrouped(joined))
   await run
-  expect(asked.at(-1)).toEqual(['agent.cancelChat', { signalId: job.signalId, mode: 'agent' }])
+  expect(requests.at(-1)).toEqual(['agent.cancelChat', { signalId: job.signalId, mode: 'agent' }])
   expect(notice()?.title).toBe('Smart re-segmentation cancelled')
   expect([stored('transcriptInfo'), stored('transcriptInfo.original')]).toEqual([[one, two], undefined])
 })

@@ -43,7 +43,7 @@ async function setUp(file: TaskFile, more: Answers = {}) {
   for (const [name, content] of Object.entries(OLD_PARTS)) {
     library.parts.set(`${PLACE}:${name}`, content)
   }
-  const { host, asked } = fakeHost({
+  const { host, requests } = fakeHost({
     ...library.answers,
     'file.getTempDir': () => '/temp',
     'file.mediaToWav': () => '/library/talk_16000.wav',
@@ -70,7 +70,7 @@ async function setUp(file: TaskFile, more: Answers = {}) {
     const task = { batchId: 'run', fileId: 'talk', config: { serviceId: 'Whisper' } }
     return transcript.cancel?.(task as unknown as FileTaskState, services, options)
   }
-  const calls = (name: string) => asked.filter(([asked]) => asked === name).map(([, ...args]) => args)
+  const calls = (name: string) => requests.filter(([request]) => request === name).map(([, ...args]) => args)
   return { start, stop, cancel, update, calls, partsOf }
 }
 

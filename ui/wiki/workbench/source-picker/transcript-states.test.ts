@@ -12,7 +12,7 @@ const file = (fileId: string, classify: LibraryFileRecord['classify'] = 'media',
 })
 
 test('looks at the transcript of every recording once, and follows new ones', async () => {
-  const { host, asked } = fakeHost({
+  const { host, requests } = fakeHost({
     'file.readFileData'(path) {
       if (path === '/damaged') throw new Error('unreadable')
       return { transcriptInfo: { '/done': [{ text: '一' }], '/empty': [] }[path] }
@@ -32,9 +32,9 @@ test('looks at the transcript of every recording once, and follows new ones', as
     ...['ready', 'needs_transcript', 'needs_transcript', 'missing', 'missing', undefined],
   ])
 
-  const readCount = asked.length
+  const readCount = requests.length
   await transcripts.checkNew(files)
-  expect(asked).toHaveLength(readCount)
+  expect(requests).toHaveLength(readCount)
 
   const stop = transcripts.followTranscriptions()
   eventBus.emit('media:transcript:updated', { fileId: 'none', transcriptInfo: [] })
