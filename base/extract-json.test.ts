@@ -13,7 +13,7 @@ test.each([
   expect(extractJSONFromText(reply)).toEqual(value)
 })
 
-test('an expected object is no list that stands in it', () => {
+test('an expected object is found, and not a list in it', () => {
   expect(extractObjectFromText('Sure: {"a":[1]}')).toEqual({ a: [1] })
   expect(extractObjectFromText('[1]')).toBeUndefined()
 })

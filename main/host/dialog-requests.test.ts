@@ -43,7 +43,7 @@ test('only what exists is opened in the system', async () => {
   expect(openInSystem).toHaveBeenCalledTimes(1)
 })
 
-test('of a program only the folder is opened, whatever it is called', async () => {
+test('for a program only its folder is opened, whatever the name is', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-programs-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const files = {

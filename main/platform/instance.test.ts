@@ -77,7 +77,7 @@ describe('one instance for each folder', () => {
     }
   })
 
-  it('leaves nothing behind and lets nobody else in', async () => {
+  it('leaves no files behind, and only the same user can connect', async () => {
     const first = start()
     await nextLine(first)
     expect(statSync(join(folder, 'instance.sock')).mode & 0o777).toBe(0o600)
@@ -95,7 +95,7 @@ describe('one instance for each folder', () => {
     instance?.release()
   })
 
-  it('names the pipe of Windows after the folder, whose case means nothing there', () => {
+  it('names the pipe of Windows after the folder, ignoring its case', () => {
     expect(pipeName('C:\\Users\\Ann\\Sivu')).toMatch(/^\\\\\.\\pipe\\sivu-[0-9a-f]{32}$/)
     expect(pipeName('C:\\Users\\Ann\\Sivu')).toBe(pipeName('c:\\users\\ann\\sivu'))
   })

@@ -7,7 +7,7 @@ it('gives arguments and input to the program as they are', async () => {
   expect(result).toEqual({ code: 3, output: 'ü漢', errors: '$HOME "`x`" *' })
 })
 
-it('fails when the program is missing or gets no further', async () => {
+it('fails when the program is missing or takes too long', async () => {
   await expect(run('no-such-program', [])).rejects.toThrow("no-such-program can't be run")
   const waiting = run(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { timeoutMs: 100 })
   await expect(waiting).rejects.toThrow('was ended by its timeout')

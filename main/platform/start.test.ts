@@ -107,7 +107,7 @@ it('opens the microphone for our own pages, and for no outside page in a frame',
 it.each([
   ['fail', 'This is why'],
   ['answer a function', 'A function cannot cross the bridge'],
-])('tells the page why a request failed: %s', async (name, message) => {
+])('sends the page the reason of a failed request: %s', async (name, message) => {
   await expect(page.evaluate((name) => hostChannel.invoke(name), name)).rejects.toThrow(message)
 })
 
@@ -127,7 +127,7 @@ it('pushes in order, from before the page has loaded', async () => {
   await other.close()
 })
 
-it('stays on its page, whatever leads away from it, and says where to', async () => {
+it('never leaves its page, and reports the address that was refused', async () => {
   const refused: string[] = []
   const stop = window.on('outsideAddress', (address) => refused.push(address))
   await page.evaluate((site) => {
@@ -155,7 +155,7 @@ it('stays on its page, whatever leads away from it, and says where to', async ()
   await expect.poll(() => desktop.pages()).toHaveLength(1)
 })
 
-it('closes a window that opens all the same, before it has asked for its page', async () => {
+it('closes a window that a page could open, before it requests its address', async () => {
   const refused = new Promise((resolve) => window.on('outsideAddress', resolve))
   const frame = page.frame('own')
   await frame?.evaluate((site) => {
@@ -206,7 +206,7 @@ it('draws the pages in the chosen theme', async () => {
   expect(theme.source).toBe('system')
 })
 
-it('tells what goes wrong in a page', async () => {
+it('reports the errors of a page', async () => {
   const errors: unknown[] = []
   window.on('consoleError', ({ message }) => errors.push(message))
   window.on('crashed', ({ reason }) => errors.push(reason))
@@ -228,7 +228,7 @@ it('tells what goes wrong in a page', async () => {
   await missing.close()
 })
 
-it('hears the unload messages of a closing window, and then that all are closed', async () => {
+it('gets the unload messages of a closing window, and then reports that all are closed', async () => {
   const events: unknown[] = []
   window.on('closed', () => events.push('closed'))
   desktop.platform.windows.onAllClosed(() => events.push('all closed'))
@@ -239,7 +239,7 @@ it('hears the unload messages of a closing window, and then that all are closed'
   expect(window.isClosed).toBe(true)
 })
 
-it('tells when the browser ends by itself', async () => {
+it('reports that the browser has ended by itself', async () => {
   const gone = new Promise((resolve) => desktop.platform.onGone(resolve))
   const session = await desktop.browser?.newBrowserCDPSession()
   session?.send('Browser.crash').catch(() => {})

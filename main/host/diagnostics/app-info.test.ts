@@ -34,7 +34,7 @@ async function register(): Promise<Handlers> {
   return appInfoRequests({ platform, window })
 }
 
-test('usage events tell the version and the system, unless the page knows better', async () => {
+test('usage events contain the version and the system, unless the page sets them itself', async () => {
   vi.stubEnv('POSTHOG_API_KEY', 'key')
   const requests = await register()
   await requests['app.pageTrack']?.('Whisper-setting')

@@ -18,7 +18,7 @@ afterEach(() => {
 
 const content = (name: string) => readFileSync(join(folder, name), 'utf8')
 
-test('an entry tells time, level, plugin and data; a new day has a new file', () => {
+test('an entry has time, level, plugin and data; each day has its own file', () => {
   const logger = new FileLogger({ folder })
   logger.debug('left out')
   logger.warn('Slow', { seconds: 9, apiKey: 'sk-1' }, 'Whisper')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { describeProcessor, productVersion } from './system'
 
-test('the processor is told with its cores, with or without a name', () => {
+test('the processor is described by its name and cores, or only by its cores', () => {
   expect(describeProcessor(Array(8).fill({ model: 'Core i7 ' }))).toBe('Core i7 (8core)')
   expect(describeProcessor(Array(4).fill({ model: '' }))).toBe('4 core')
 })

@@ -125,7 +125,7 @@ test('links of the first start and of later ones lead the window there', async (
   expect(window.focused).toBe(1)
 })
 
-test('the main window hears of messages that the child window sends, and of no others', async () => {
+test('the main window gets the messages that the child window sends, and no others', async () => {
   const host = start()
   const main = await startedWindow()
   await host.answer('app.openWin', [])
@@ -138,7 +138,7 @@ test('the main window hears of messages that the child window sends, and of no o
   expect(getChildWindow()).toBeUndefined()
 })
 
-test('https addresses open outside, others nowhere', async () => {
+test('https addresses open in the system, others not at all', async () => {
   start()
   const window = await startedWindow()
   for (const url of ['http://a.test/', 'file:///etc/passwd', 'https://b.test/'])
@@ -169,7 +169,7 @@ test('the theme goes to the desktop and into the record', async () => {
   expect(stored()).toMatchObject({ themeSource: 'light', shouldUseDarkColors: false })
 })
 
-test('without its folders the application tells the user and ends with a failure', async () => {
+test('without its folders the application shows an error and ends', async () => {
   writeFileSync(join(folder, 'SivuData'), 'no folder')
   start()
   await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(1))
@@ -177,7 +177,7 @@ test('without its folders the application tells the user and ends with a failure
   expect(platform.opened).toEqual([])
 })
 
-test('closing the last window ends the application after what was still asked for', async () => {
+test('closing the last window ends the application after the running requests', async () => {
   let finish = () => {}
   const saving = new Promise<void>((done) => {
     finish = done

@@ -74,7 +74,7 @@ test('a file that cannot be read ends its own answer only', async () => {
   socket.close()
 })
 
-test('all who ask at once get the one server, until it is stopped', async () => {
+test('concurrent requests get the same server, until it is stopped', async () => {
   const startServer = staticServerRequests({} as GroupContext)['app.startServer'] as () => Promise<string>
   const [first, second] = await Promise.all([startServer(), startServer()])
   expect(second).toBe(first)

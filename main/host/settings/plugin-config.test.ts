@@ -38,7 +38,7 @@ test.each([
   ['no JSON', encryptText('{"apiKey": secret-key')],
   ['plain text', '{"apiKey":"secret-key"}'],
 ])(
-  'a damaged file (%s) reads as empty, tells the log nothing, and outlives the next save',
+  'a damaged file (%s) counts as empty, stays out of the log, and is kept at the next save',
   async (_, damaged) => {
     const log = vi.spyOn(console, 'error').mockReturnValue()
     writeFileSync(path, damaged)

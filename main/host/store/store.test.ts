@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-test('a burst of whole lists costs one write, and every promise waits for the newest', async () => {
+test('many complete lists at once cause one write, and every promise waits for the newest', async () => {
   const path = join(folder, 'list.json')
   let written = 0
   const saves = Array.from({ length: 50 }, (_, i) =>
@@ -44,7 +44,7 @@ test('changes made side by side are all kept, also between whole writes', async 
   expect(await readJson(path, 0)).toBe(12)
 })
 
-test('a write that fails is told to its caller and does not stop the next', async () => {
+test('a failed write rejects for its caller and does not stop the next', async () => {
   const path = join(folder, 'later', 'a.json')
   await expect(writeJson(path, 1)).rejects.toThrow('ENOENT')
   mkdirSync(join(folder, 'later'))
@@ -62,7 +62,7 @@ test('a damaged file fails to read and is kept aside before it is replaced', asy
   expect(aside.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual(['[{"title":"half'])
 })
 
-test('a list that was read is kept, until anybody changes the file', async () => {
+test('a list that was read is cached until the file changes', async () => {
   const path = join(folder, 'file.json')
   await writeJson(path, [1])
   const first = await readCachedJson<number[]>(path, [], 'id')
@@ -95,7 +95,7 @@ test('records of a long list that have not changed stay the same in memory', asy
   expect(findCachedRecord(old)).toBe(old)
 })
 
-test('what a killed host left half written is removed, but nothing that may be in the making', async () => {
+test('old half-written files of a killed host are removed, but not new ones, which may still be written', async () => {
   const [old, young] = ['.file.json.0123456789ab.tmp', '.file.json.ba9876543210.tmp']
   for (const name of [old, young, '.notes.tmp']) writeFileSync(join(folder, name), '')
   for (const name of [old, '.notes.tmp']) utimesSync(join(folder, name), 1, 1)

@@ -39,7 +39,7 @@ test('a new version that finds Sivu running has not failed', async () => {
   expect(existsSync(folder)).toBe(true)
 })
 
-test('a new version that ends before its window is there gives way to the old one', async () => {
+test('a new version that ends before its window is ready is replaced by the old one', async () => {
   const { folder, ended } = tryVersion('process.exit(0)')
   expect(await ended).toContain('old version')
   expect(existsSync(folder)).toBe(false)

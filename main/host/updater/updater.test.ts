@@ -126,7 +126,7 @@ test('a release that could not start is not offered again, and a later one is', 
   expect(lastStatus()?.status).toBe('update-available')
 })
 
-test('what an installation has left that lost its power is removed the day after', async () => {
+test('the folder of an interrupted installation is removed the day after', async () => {
   const [abandoned, fresh, ready] = ['2.0.0', '2.0.1', '2.0.2'].map(versionFolder) as [string, string, string]
   const yesterday = (Date.now() - 25 * 3600 * 1000) / 1000
   for (const folder of [abandoned, fresh, ready]) mkdirSync(folder, { recursive: true })

@@ -62,7 +62,7 @@ function ask({ socket }: TestPage, name: string, ...args: unknown[]) {
   for (const frame of encode({ kind: 'request', id: 1, name, args })) socket.send(frame)
 }
 
-it('lets in only who knows the secret, names the right host and has the right origin', async () => {
+it('accepts only connections with the secret, the right host and the right origin', async () => {
   const { socketAddress, filesAddress } = guest
   const { host, port } = new URL(socketAddress)
   const strangers: [string, OutgoingHttpHeaders][] = [
@@ -88,7 +88,7 @@ it('answers each page on its own socket', async () => {
   expect(before.received).not.toContainEqual(expect.objectContaining({ answer: ['new', [undefined]] }))
 })
 
-it('lets pushes and short answers pass by many bytes, with bytes of their own', async () => {
+it('sends pushes and short answers between many bytes, with bytes of their own', async () => {
   const page = await connect(guest.socketAddress)
   const [large, small] = [Buffer.alloc(10e6, 1), Buffer.alloc(1000, 2)]
   listener.request.mockImplementation(async (name) => (name === 'large' ? large : small))

@@ -30,17 +30,20 @@ const bytes = new Uint8Array(25_000).map((_, index) => index)
 test.each([
   ['socket', 'unloadMessages'],
   ['unloadMessages', 'socket'],
-] as const)('a page that leaves and stays is received once and in order, the %s first', (first, second) => {
-  const { sent, received, taken, deliver } = connect()
-  sent.send('[1]')
-  deliver.socket()
-  sent.ack(received.count)
-  sent.send('[2]')
-  sent.beginUnload()
-  for (const frame of [long, bytes, '[3]']) sent.send(frame)
-  sent.cancelUnload()
-  sent.send('[4]')
-  deliver[first]()
-  deliver[second]()
-  expect(taken).toEqual(['[1]', '[2]', long, bytes, '[3]', '[4]'])
-})
+] as const)(
+  'frames of a page that begins to unload and stays arrive once and in order, the %s first',
+  (first, second) => {
+    const { sent, received, taken, deliver } = connect()
+    sent.send('[1]')
+    deliver.socket()
+    sent.ack(received.count)
+    sent.send('[2]')
+    sent.beginUnload()
+    for (const frame of [long, bytes, '[3]']) sent.send(frame)
+    sent.cancelUnload()
+    sent.send('[4]')
+    deliver[first]()
+    deliver[second]()
+    expect(taken).toEqual(['[1]', '[2]', long, bytes, '[3]', '[4]'])
+  },
+)

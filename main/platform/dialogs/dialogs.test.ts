@@ -57,7 +57,7 @@ describe('answers from a file', () => {
     expect(await dialogs.save({})).toBe('/d')
   })
 
-  it('get the extension that somebody has not typed, and replace no file unasked', async () => {
+  it('get a missing extension, and replace no file without a question', async () => {
     writeFileSync(join(folder, 'taken.pdf'), '')
     const names = ['book', 'Notes 1.2', 'taken', 'taken.pdf', 'other.txt']
     answers(...names.map((name) => join(folder, name)), '/any')
@@ -194,7 +194,7 @@ describe('on macOS', () => {
     ])
   })
 
-  it('a pressed button and a cancelled dialog are told apart', async () => {
+  it('a pressed button and a cancelled dialog have different results', async () => {
     const cancel = () => {
       throw Object.assign(new Error('User canceled.'), { errorNumber: -128 })
     }
@@ -204,7 +204,7 @@ describe('on macOS', () => {
   })
 })
 
-it('on Windows texts travel apart from the script', async () => {
+it('on Windows texts are not part of the script', async () => {
   const calls: { script: string; options: object }[] = []
   const dialogs = new WindowsDialogs(async (script, text) => {
     calls.push({ script, options: JSON.parse(text) })

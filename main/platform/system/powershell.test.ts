@@ -20,7 +20,7 @@ it('keeps the text out of the script and out of the reach of code pages', async 
   expect(call.input).toBe(encode('"; $(x) ü'))
 })
 
-it('tells what went wrong', async () => {
+it('throws the error output', async () => {
   const { run } = answering({ code: 1, errors: 'No such file' })
   await expect(runPowerShell('', '', run)).rejects.toThrow('No such file')
 })

@@ -143,7 +143,7 @@ it('keeps the site away from the application, and from our scripts', async () =>
   expect(attacks).toBe('SecurityError SecurityError TypeError undefined null')
 })
 
-it('opens no windows, but tells which the user wanted', async () => {
+it('opens no windows, but reports those that the user wanted', async () => {
   await after(() => view.load(`${site}/popups`))
   const isPainted = () => view.run('performance.getEntriesByType("paint").length > 0')
   await until(async () => expect(await isPainted()).toBe(true)) // before that, clicks are dropped
@@ -172,7 +172,7 @@ it('goes back and forward among its own visits', async () => {
   expect(await view.history()).toMatchObject({ canGoBack: true, canGoForward: false })
 })
 
-it('tells what is out of reach, and can try again', async () => {
+it('reports an address that cannot be loaded, and can try again', async () => {
   const laterServer = createServer((_, response) => response.end('up again'))
   const start = (port = 0) => new Promise<void>((resolve) => laterServer.listen(port, '127.0.0.1', resolve))
   await start()

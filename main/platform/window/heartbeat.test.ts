@@ -5,7 +5,7 @@ import { watchHeartbeat } from './heartbeat'
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
-it('tells once that a page has stopped answering, and again after it had recovered', async () => {
+it('reports once that a page has stopped responding, and again after it had recovered', async () => {
   let answer: ((result: unknown) => void) | undefined
   let isBusy = false
   const page = new Session('page', () =>

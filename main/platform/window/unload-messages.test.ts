@@ -47,12 +47,12 @@ beforeEach(async () => {
 
 const unloadMessages = [`write ${RECORDS} records to ${RECORDS - 1} 5000000 bytes`, 'write the end ']
 
-test('what a page says while it closes has arrived when the window is gone, several megabytes too', async () => {
+test('messages of a closing page arrive before its window is gone, even several megabytes', async () => {
   await window.close()
   expect(received).toEqual(unloadMessages)
 })
 
-test('what is on its way while the page loads anew arrives once, in order, and before the new page reads', async () => {
+test('messages of a reloading page arrive once, in order, and before the new page reads', async () => {
   await page.evaluate(() => {
     hostChannel.invoke('write', records)
     hostChannel.invoke('write', 'a little')

@@ -59,7 +59,7 @@ test.each<[Partial<KnowledgeBriefRequest>, string]>([
     { documentContexts: [{ text: 'x' }, { text: ' ' }] },
     'Based on direct long-document context from 1 selected source.',
   ],
-])('a brief says what it rests on: %j', (material, scope) => {
+])('a brief names its sources: %j', (material, scope) => {
   expect(buildFallbackKnowledgeStoryboard({ query: 'Why?', ...material }, 5).sourceDescription).toBe(scope)
 })
 
@@ -93,7 +93,7 @@ test("a model's scenes are brought into shape, whatever they hold", () => {
   expect(normalizeStoryboardScenes({ scenes: [{}, {}] }, fallback, 5)).toEqual(fallback)
 })
 
-test('a service is chosen by its id, or the reason why it can not serve is told', () => {
+test('a service is chosen by its id, or the error says why it cannot be used', () => {
   const service = (id: string, more: Partial<AgentService> = {}) =>
     ({
       id,

@@ -32,7 +32,7 @@ afterAll(() => {
   server.closeAllConnections()
 })
 
-test('tells why a page gave nothing', async () => {
+test('returns the reason when a page has no content', async () => {
   const lists = { headings: [], paragraphs: [], bullets: [], quotes: [], imageUrls: [] }
   expect(await fetchWebsiteContent(`${origin}/missing`)).toEqual({
     url: `${origin}/missing`,
