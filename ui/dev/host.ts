@@ -1,6 +1,5 @@
 // Runs before the window's own scripts; see `plugin.js`. `?language=zh&theme=dark` chooses the settings, and changes last
-// until
-// the next load. `?documents=10000&folders=300` fills the library.
+// until the next load. `?documents=10000&folders=300` fills the library.
 import presets from '../../resources/AIPlugins/agent.json'
 import type { SettingsRecord, ThemeSource } from '../common/types'
 import { FakeChats } from './fake-chats'

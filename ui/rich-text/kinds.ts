@@ -1,6 +1,5 @@
-// All kinds of nodes and marks in a document. A new one begins here: the code doesn't compile until it has its extension
-// of the
-// editor and its Markdown in both directions.
+// All kinds of nodes and marks in a document. A new one begins here: the code doesn't compile until it has its extension of
+// the editor and its Markdown in both directions.
 
 /** Whether a node counts as content even without text. A note without any content is blank and is not stored. */
 const isContentful = {
