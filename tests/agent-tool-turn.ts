@@ -35,7 +35,9 @@ export async function runToolTurn(
   }))
   const marker = service.play(...steps)
   const request = {
-    ...{ serviceId: 'agent', signalId: marker, system: context },
+    serviceId: 'agent',
+    signalId: marker,
+    system: context,
     messages: [{ role: 'user' as const, content: `${question}\n${marker}` }],
     isTyped: true,
   }

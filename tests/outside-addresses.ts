@@ -24,8 +24,11 @@ export async function recordOutsideAddresses(file: string) {
   const url = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
   return {
     env: {
-      ...{ http_proxy: url, https_proxy: url, no_proxy: 'localhost,127.0.0.1,::1' },
-      ...{ NODE_OPTIONS: `--import=${HOOK}`, CONNECTIONS_FILE: file },
+      http_proxy: url,
+      https_proxy: url,
+      no_proxy: 'localhost,127.0.0.1,::1',
+      NODE_OPTIONS: `--import=${HOOK}`,
+      CONNECTIONS_FILE: file,
     },
     addresses: () => [
       ...new Set([...asked, ...(existsSync(file) ? readFileSync(file, 'utf8').trim().split('\n') : [])]),

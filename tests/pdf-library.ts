@@ -59,14 +59,17 @@ export function writeLibrary(userData: string, documents: AnyStoredDocument[]) {
     for (const [part, content] of Object.entries(parts))
       write(join(library, classify, name, `${part}.json`), content)
     return {
-      ...{ fileId: name, name, path, ext, classify, size: bytes.length },
-      ...{
-        workspaceId: 'bench',
-        folderId: '',
-        tags: [],
-        cTime: time,
-        stat: { birthtime: time, mtime: time },
-      },
+      fileId: name,
+      name,
+      path,
+      ext,
+      classify,
+      size: bytes.length,
+      workspaceId: 'bench',
+      folderId: '',
+      tags: [],
+      cTime: time,
+      stat: { birthtime: time, mtime: time },
       ...record,
     }
   })
@@ -108,12 +111,19 @@ export function makeAnnotations(fileId: string, count: number, pageCount: number
     const [x, y] = [60 + ((place * 83) % 300), 780 - ((place * 31) % 680)]
     const isPicture = type === 'ink' || type === 'image'
     return {
-      ...{ id: `MARK${index}`, type, fileId, position: { pageIndex, ...shapeOf(type, x, y) } },
-      ...{ color: COLORS[index % COLORS.length], pageLabel: String(pageIndex + 1), authorName: '', tags: [] },
+      id: `MARK${index}`,
+      type,
+      fileId,
+      position: { pageIndex, ...shapeOf(type, x, y) },
+      color: COLORS[index % COLORS.length],
+      pageLabel: String(pageIndex + 1),
+      authorName: '',
+      tags: [],
       sortIndex: `${padded(pageIndex, 5)}|${padded(index, 6)}|${padded(842 - y, 5)}`,
       text: isPicture || type === 'note' ? '' : `Marked words ${index}`,
       comment: index % 5 ? '' : 'What a reader thinks of it',
-      ...{ dateCreated: '2026-01-01T10:00:00.000Z', dateModified: '2026-01-01T10:00:00.000Z' },
+      dateCreated: '2026-01-01T10:00:00.000Z',
+      dateModified: '2026-01-01T10:00:00.000Z',
       ...(isPicture && { image: PICTURE }),
     }
   })

@@ -14,8 +14,14 @@ export const largeWiki = (): WikiRecord => sampleWiki({ questionCount: 1000, nod
 export function writeWiki(userData: string, wiki: WikiRecord, documentCount = 0) {
   writeLibrary(userData, [])
   const records = Array.from({ length: documentCount }, (_, index) => ({
-    ...{ fileId: `document-${index}`, name: `Document ${index}`, path: `/pdf/${index}.pdf`, classify: 'pdf' },
-    ...{ workspaceId: 'bench', folderId: '', tags: [], cTime: index },
+    fileId: `document-${index}`,
+    name: `Document ${index}`,
+    path: `/pdf/${index}.pdf`,
+    classify: 'pdf',
+    workspaceId: 'bench',
+    folderId: '',
+    tags: [],
+    cTime: index,
   }))
   writeFileSync(join(userData, 'Sivu.library/file.json'), JSON.stringify(records))
   mkdirSync(dirname(join(userData, WIKI_FILE)), { recursive: true })

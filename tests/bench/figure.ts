@@ -44,6 +44,9 @@ export const ratio = (
   bareWhat: string,
   bare: number,
 ): Figure => ({
-  ...{ what, value, unit: 'ms', ratioLimit },
+  what,
+  value,
+  unit: 'ms',
+  ratioLimit,
   bare: { what: bareWhat, value: bare },
 })

@@ -44,7 +44,10 @@ async function measureAfterStart(folder: string): Promise<Figure[]> {
   const what = 'an idle Node.js'
   const figures: Figure[] = [
     {
-      ...{ what: 'Memory of all idle processes', value: memoryOf(sivu), unit: 'MB', ratioLimit: 1.6 },
+      what: 'Memory of all idle processes',
+      value: memoryOf(sivu),
+      unit: 'MB',
+      ratioLimit: 1.6,
       bare: {
         what: 'a bare window and Node.js',
         value: memoryOf(bareWindow.processId ?? 0) + memoryOf(bare),
@@ -93,7 +96,10 @@ async function measureAfterUse(folder: string): Promise<Figure[]> {
       () => treeOf(bareWindow.processId),
     )
     const figure = (what: string, value: number): Figure => ({
-      ...{ what, value, unit: '%', limit: MAX_CPU_AFTER_USE },
+      what,
+      value,
+      unit: '%',
+      limit: MAX_CPU_AFTER_USE,
       bare: { what: 'a bare window', value: bare },
     })
     return [figure('The host, after each page was open', host), figure('The window, after that', window)]

@@ -37,13 +37,18 @@ export async function measureLanguageChange(folder: string): Promise<Figure[]> {
     const frame = median(changes.map((change) => change.frame))
     return [
       {
-        ...{ what: 'Another language, with much open', unit: 'ms', limit: 250 },
+        what: 'Another language, with much open',
+        unit: 'ms',
+        limit: 250,
         value: median(changes.map((change) => change.drawn)),
         bare: { what: 'an empty frame', value: frame },
       },
       {
-        ...{ what: 'What it loads', value: Math.max(...changes.map(({ loaded }) => loaded)), unit: 'files' },
-        ...{ limit: 0, bare: { what: 'nothing', value: 0 } },
+        what: 'What it loads',
+        value: Math.max(...changes.map(({ loaded }) => loaded)),
+        unit: 'files',
+        limit: 0,
+        bare: { what: 'nothing', value: 0 },
       },
     ]
   } finally {

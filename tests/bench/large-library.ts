@@ -26,7 +26,10 @@ async function measureList(folder: string): Promise<Figure[]> {
   page.close()
   await app.stop()
   const figure = (what: string, key: 'read' | 'write'): Figure => ({
-    ...{ what, unit: 'ms', limit: 500, value: median(times.map((time) => time[key])) },
+    what,
+    unit: 'ms',
+    limit: 500,
+    value: median(times.map((time) => time[key])),
     bare: { what: 'parsing the file', value: median(times.map(({ bare }) => bare)) },
   })
   return [figure('The list of 10,000 documents', 'read'), figure('Storing that list', 'write')]
@@ -78,17 +81,45 @@ const TIME_MS = Date.parse(TIME) + 0.1234
 function makeRecord(index: number) {
   const fileId = `5f0c3c1e-7a52-4d0b-8000-${String(index).padStart(12, '0')}`
   return {
-    ...{ fileId, name: `On the motion of document number ${index} through a large library`, ext: '.pdf' },
-    ...{ path: `/pdf/${fileId}/${fileId}.pdf`, size: 1_234_567, classify: 'pdf', cTime: TIME },
+    fileId,
+    name: `On the motion of document number ${index} through a large library`,
+    ext: '.pdf',
+    path: `/pdf/${fileId}/${fileId}.pdf`,
+    size: 1_234_567,
+    classify: 'pdf',
+    cTime: TIME,
     stat: {
-      ...{ dev: 64768, mode: 33188, nlink: 1, uid: 1000, gid: 1000, rdev: 0, blksize: 4096, ino: 7_654_321 },
-      ...{ size: 1_234_567, blocks: 2416, atimeMs: TIME_MS, mtimeMs: TIME_MS, ctimeMs: TIME_MS },
-      ...{ birthtimeMs: TIME_MS, atime: TIME, mtime: TIME, ctime: TIME, birthtime: TIME },
+      dev: 64768,
+      mode: 33188,
+      nlink: 1,
+      uid: 1000,
+      gid: 1000,
+      rdev: 0,
+      blksize: 4096,
+      ino: 7_654_321,
+      size: 1_234_567,
+      blocks: 2416,
+      atimeMs: TIME_MS,
+      mtimeMs: TIME_MS,
+      ctimeMs: TIME_MS,
+      birthtimeMs: TIME_MS,
+      atime: TIME,
+      mtime: TIME,
+      ctime: TIME,
+      birthtime: TIME,
     },
-    ...{ pagesCount: 12, title: `On the motion of document number ${index}`, author: 'A. Author, B. Author' },
-    ...{ subject: 'A subject of some length, as papers have it', keywords: 'motion, library, document' },
-    ...{ creator: 'LaTeX with hyperref package', producer: 'pdfTeX-1.40.21', folderId: '', tags: [] },
-    ...{ creationDate: 'D:20240131120000Z', modificationDate: 'D:20240131120000Z', byteSize: '1.18' },
+    pagesCount: 12,
+    title: `On the motion of document number ${index}`,
+    author: 'A. Author, B. Author',
+    subject: 'A subject of some length, as papers have it',
+    keywords: 'motion, library, document',
+    creator: 'LaTeX with hyperref package',
+    producer: 'pdfTeX-1.40.21',
+    folderId: '',
+    tags: [],
+    creationDate: 'D:20240131120000Z',
+    modificationDate: 'D:20240131120000Z',
+    byteSize: '1.18',
   }
 }
 

@@ -62,7 +62,10 @@ async function measureEditor(page: Page, folder: string): Promise<Figure[]> {
   return [
     within('A key in a text of 10 MB', keyMs, bareKeyMs * 1.5 + 10, 'in one of 1 KB', bareKeyMs),
     {
-      ...{ what: 'A picked file of 10 MB, its first lines', value: pickMs, unit: 'ms', ratioLimit: 2 },
+      what: 'A picked file of 10 MB, its first lines',
+      value: pickMs,
+      unit: 'ms',
+      ratioLimit: 2,
       bare: { what: 'File.text() and a bare editor', value: barePickMs },
     },
     { what: 'A query in 500,000 characters', value: queryMs, unit: 'ms', limit: 100, bare: none },
@@ -164,7 +167,10 @@ async function measureJoin(app: RunningApp, folder: string): Promise<Figure[]> {
   })
   return [
     {
-      ...{ what: `Joining ${PIECES} pieces`, value: joinMs, unit: 'ms', ratioLimit: 1.2 },
+      what: `Joining ${PIECES} pieces`,
+      value: joinMs,
+      unit: 'ms',
+      ratioLimit: 1.2,
       bare: { what: 'ffprobe and ffmpeg for each', value: bareMs },
     },
     standstill,
@@ -172,7 +178,10 @@ async function measureJoin(app: RunningApp, folder: string): Promise<Figure[]> {
 }
 
 const within = (what: string, value: number, limit: number, bareWhat: string, bare: number): Figure => ({
-  ...{ what, value, unit: 'ms', limit },
+  what,
+  value,
+  unit: 'ms',
+  limit,
   bare: { what: bareWhat, value: bare },
 })
 

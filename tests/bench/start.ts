@@ -41,17 +41,25 @@ export async function measureStart(folder: string): Promise<Figure[]> {
   const start = median(sivu.map(({ first }) => first))
   return [
     {
-      ...{ what: 'npm start, to the usable window', value: start, unit: 'ms', limit: 1500, ratioLimit: 1.8 },
+      what: 'npm start, to the usable window',
+      value: start,
+      unit: 'ms',
+      limit: 1500,
+      ratioLimit: 1.8,
       bare: { what: 'a bare window', value: median(bareWindow) },
     },
     {
       what: "npm start by a link, to a paper's page",
-      ...{ value: median(byLink), unit: 'ms', limit: start + LINK_ALLOWANCE_MS },
+      value: median(byLink),
+      unit: 'ms',
+      limit: start + LINK_ALLOWANCE_MS,
       bare: { what: 'the start alone', value: start },
     },
     {
       what: 'npm start, once it runs',
-      ...{ value: median(sivu.map(({ second }) => second)), unit: 'ms', limit: 500 },
+      value: median(sivu.map(({ second }) => second)),
+      unit: 'ms',
+      limit: 500,
       bare: { what: 'npm by itself', value: median(bareNpm) },
     },
   ]

@@ -18,7 +18,9 @@ export async function measureTasks(folder: string): Promise<Figure[]> {
     long.push(await measureWith(folder, 1000))
   }
   const figure = (what: string, field: keyof TasksRun, unit: string, limits: Partial<Figure>): Figure => ({
-    ...{ what, unit, ...limits },
+    what,
+    unit,
+    ...limits,
     value: median(long.map((run) => run[field])),
     bare: { what: 'with 10 tasks', value: median(short.map((run) => run[field])) },
   })

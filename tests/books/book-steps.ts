@@ -100,5 +100,8 @@ export async function exportTranslation(page: Page) {
 
 export const addService = (page: Page, sdkBaseURL: string, model: string) =>
   page.evaluate((service) => SIVU.agent.createService(service), {
-    ...{ name: 'My Service', apiKey: 'key', sdkBaseURL, models: [{ id: model }] },
+    name: 'My Service',
+    apiKey: 'key',
+    sdkBaseURL,
+    models: [{ id: model }],
   })

@@ -24,12 +24,22 @@ const CUES = [
 ]
 
 const folders = ['Optics of slow light', 'Novels for the train'].map((name, index) => ({
-  ...{ folderId: `folder-${index}`, pid: '', name, level: 0, worspacePath: '', workspaceId: 'bench' },
-  ...{ cTime: NOW - index, isFavorate: index === 0, favorateTime: NOW },
+  folderId: `folder-${index}`,
+  pid: '',
+  name,
+  level: 0,
+  worspacePath: '',
+  workspaceId: 'bench',
+  cTime: NOW - index,
+  isFavorate: index === 0,
+  favorateTime: NOW,
 })) satisfies FolderRecord[]
 
 const tags = ['to cite', 'bedside'].map((text, index) => ({
-  ...{ uuid: text, text, color: ['#fadec9', '#d3e5ef'][index], cTime: NOW },
+  uuid: text,
+  text,
+  color: ['#fadec9', '#d3e5ef'][index],
+  cTime: NOW,
 })) satisfies Tag[]
 
 /** `site` is the address of a web page that can be opened. */
@@ -59,7 +69,9 @@ async function makeDocuments(site: string): Promise<AnyStoredDocument[]> {
   const transcript = { transcriptInfo: makeTranscript(CUES) }
   return [
     {
-      ...{ name: 'On Ether', pdf: fixturePdf('paper').pdf, annotations: makeAnnotations('On Ether', 14, 2) },
+      name: 'On Ether',
+      pdf: fixturePdf('paper').pdf,
+      annotations: makeAnnotations('On Ether', 14, 2),
       parts: {
         'extracted/content-list': [
           { type: 'text', text: 'On Ether', text_level: 1, page_idx: 0, bbox: [80, 80, 500, 120] },
@@ -69,7 +81,10 @@ async function makeDocuments(site: string): Promise<AnyStoredDocument[]> {
         conversations: [{ ...conversations[0], chatId: 'of-paper', fileId: 'On Ether' }],
       },
       record: {
-        ...{ folderId: 'folder-0', tags: ['to cite'], isFavorate: true, favorateTime: NOW },
+        folderId: 'folder-0',
+        tags: ['to cite'],
+        isFavorate: true,
+        favorateTime: NOW,
         parseData: { contentPath: `${extracted}/content-list.json`, extractedPath: extracted },
       },
     },
@@ -82,7 +97,9 @@ async function makeDocuments(site: string): Promise<AnyStoredDocument[]> {
     { name: 'Whales', classify: 'link', text: '', record: { link: site } },
     { name: 'Michelson at Home', media: makeRecording({ seconds: 6 }), parts: transcript },
     {
-      ...{ name: 'Radio Essay', ext: '.mp3', parts: transcript },
+      name: 'Radio Essay',
+      ext: '.mp3',
+      parts: transcript,
       media: makeRecording({ seconds: 6, ext: '.mp3', hasPicture: false }),
     },
     { name: 'Silent Film', media: makeRecording({ seconds: 2 }) },
@@ -90,8 +107,11 @@ async function makeDocuments(site: string): Promise<AnyStoredDocument[]> {
 }
 
 const historyEntry = {
-  ...{ time: new Date(NOW).toISOString(), pageLabel: 1, type: 'translate' },
-  ...{ origin: 'Light needs no carrier.', target: 'La lumière se passe de support.' },
+  time: new Date(NOW).toISOString(),
+  pageLabel: 1,
+  type: 'translate',
+  origin: 'Light needs no carrier.',
+  target: 'La lumière se passe de support.',
   annotation: { position: { pageIndex: 0, rects: [[80, 600, 300, 612]] } },
 }
 
@@ -109,8 +129,12 @@ async function makeWordFile(): Promise<Buffer> {
 const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
 
 const notes: NoteData[] = ['Why fringes move', 'Words for fog'].map((title, index) => ({
-  ...{ noteId: `note-${index}`, title, createTime: NOW - index * HOUR_MS, updateTime: NOW - index * HOUR_MS },
-  ...{ workspaceId: 'bench', quotes: [] },
+  noteId: `note-${index}`,
+  title,
+  createTime: NOW - index * HOUR_MS,
+  updateTime: NOW - index * HOUR_MS,
+  workspaceId: 'bench',
+  quotes: [],
   content: {
     type: 'doc',
     content: [buildTitleHeading(title), paragraph('The plate turns with the Earth.')],
@@ -133,11 +157,17 @@ const MIND_MAP = '```markdown\n# Fringes\n## Causes\n- Path length\n## Uses\n- R
 
 const conversations = [
   {
-    ...{ chatId: 'fringes', name: 'What are fringes for', updateTime: new Date(NOW), contexts: [] },
+    chatId: 'fringes',
+    name: 'What are fringes for',
+    updateTime: new Date(NOW),
+    contexts: [],
     chatMessages: [
       { role: 'user', messageId: '1', content: 'What are fringes for?', timestamp: new Date(NOW - HOUR_MS) },
       {
-        ...{ role: 'assistant', messageId: '2', content: ANSWER, timestamp: new Date(NOW - HOUR_MS) },
+        role: 'assistant',
+        messageId: '2',
+        content: ANSWER,
+        timestamp: new Date(NOW - HOUR_MS),
         reasoning: 'The reader asks about interference.',
         taskSteps: [
           { id: 'a', kind: 'todo', name: 'Find the chapter on fringes', status: 'completed' },
@@ -151,31 +181,57 @@ const conversations = [
 ] satisfies Conversation[]
 
 const trashedFile: LibraryFileRecord = {
-  ...{ fileId: 'gone', name: 'Old Almanac', path: '/pdf/gone/gone.pdf', ext: '.pdf', classify: 'pdf' },
-  ...{ workspaceId: 'bench', folderId: '', size: 2_400_000, cTime: NOW },
+  fileId: 'gone',
+  name: 'Old Almanac',
+  path: '/pdf/gone/gone.pdf',
+  ext: '.pdf',
+  classify: 'pdf',
+  workspaceId: 'bench',
+  folderId: '',
+  size: 2_400_000,
+  cTime: NOW,
 }
 
 const trashed: TrashEntry[] = [
   {
-    ...{ id: 'gone', classify: 'pdf', name: 'Old Almanac', cTime: NOW, workspaceId: 'bench' },
-    ...{ tags: ['bedside'], originalData: trashedFile },
+    id: 'gone',
+    classify: 'pdf',
+    name: 'Old Almanac',
+    cTime: NOW,
+    workspaceId: 'bench',
+    tags: ['bedside'],
+    originalData: trashedFile,
   },
   {
-    ...{ id: 'shelf', classify: 'folders', name: 'Empty Shelf', cTime: NOW, workspaceId: 'bench' },
+    id: 'shelf',
+    classify: 'folders',
+    name: 'Empty Shelf',
+    cTime: NOW,
+    workspaceId: 'bench',
     originalData: { ...folders[1], folderId: 'shelf', name: 'Empty Shelf' } as FolderRecord,
-    ...{ folders: [], files: [] },
+    folders: [],
+    files: [],
   },
 ]
 
 const task = (batchId: string, fields: Partial<FileTaskState>): FileTaskState => ({
-  ...{ batchId, fileId: 'On Ether', status: 'completed', progress: 100, taskType: 'translate' },
-  ...{ createdAt: NOW - HOUR_MS, updatedAt: NOW, config: { targetLang: 'ja', pluginName: 'Echo' } },
+  batchId,
+  fileId: 'On Ether',
+  status: 'completed',
+  progress: 100,
+  taskType: 'translate',
+  createdAt: NOW - HOUR_MS,
+  updatedAt: NOW,
+  config: { targetLang: 'ja', pluginName: 'Echo' },
   fileData: { name: batchId, classify: 'pdf', size: 1_234_567 },
   ...fields,
 })
 
 const failed = (taskType: string, errorMessage: string): Partial<FileTaskState> => ({
-  ...{ taskType, status: 'failed', progress: 30, result: { errorMessage } },
+  taskType,
+  status: 'failed',
+  progress: 30,
+  result: { errorMessage },
 })
 
 const tasks = [

@@ -56,13 +56,14 @@ async function prepareBareTurn(
     skills: [],
     isRestricted: true,
     toolContext: {
-      ...{
-        workspacePath: join(userData, 'Sivu.library'),
-        signalId: '',
-        signal: new AbortController().signal,
-        window,
-      },
-      ...{ typedPaths: [], typedAddresses: [], showAddress() {}, temporaryOutputs: new Set() },
+      workspacePath: join(userData, 'Sivu.library'),
+      signalId: '',
+      signal: new AbortController().signal,
+      window,
+      typedPaths: [],
+      typedAddresses: [],
+      showAddress() {},
+      temporaryOutputs: new Set(),
     },
     evaluateToolPermission: async (_toolName, updatedInput) => ({ behavior: 'allow', updatedInput }),
   })
@@ -70,7 +71,9 @@ async function prepareBareTurn(
     sdk.createSdkMcpServer({
       name,
       tools: tools.map(({ name, description, input }) => ({
-        ...{ name, description, inputSchema: input },
+        name,
+        description,
+        inputSchema: input,
         handler: async () => ({ content: [{ type: 'text', text: '{}' }] }),
       })),
     })

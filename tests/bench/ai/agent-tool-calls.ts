@@ -18,8 +18,13 @@ export async function measureToolCalls(userData: string): Promise<Figure[]> {
   const papers = Array.from({ length: 30 }, (_, index) => ({ name: `paper-${index}`, pdf: paper }))
   writeLibrary(userData, [...papers, { name: 'book', pdf: book }])
   const context: ToolContext = {
-    ...{ workspacePath: join(userData, 'Sivu.library'), signalId: '', signal: new AbortController().signal },
-    ...{ typedPaths: [], typedAddresses: [], showAddress() {}, temporaryOutputs: new Set() },
+    workspacePath: join(userData, 'Sivu.library'),
+    signalId: '',
+    signal: new AbortController().signal,
+    typedPaths: [],
+    typedAddresses: [],
+    showAddress() {},
+    temporaryOutputs: new Set(),
     window: new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } }),
   }
   const loadBook = () => loadDocuments(join(context.workspacePath, 'pdf/book/book.pdf'))

@@ -44,16 +44,17 @@ async function measureOpening(programs: ChatPrograms): Promise<Figure[]> {
   const of = (value: (run: (typeof runs)[number]) => number) => median(runs.map(value))
   return [
     {
-      ...{
-        what: 'A chat of 200 answers, the last one',
-        value: of(({ result }) => result),
-        unit: 'ms',
-        limit: 300,
-      },
+      what: 'A chat of 200 answers, the last one',
+      value: of(({ result }) => result),
+      unit: 'ms',
+      limit: 300,
       bare: { what: 'a slow empty frame', value: of(({ empty }) => empty.slowFrame) },
     },
     {
-      ...{ what: 'Longest stall meanwhile', value: of(({ ours }) => ours.stall), unit: 'ms', limit: 100 },
+      what: 'Longest stall meanwhile',
+      value: of(({ ours }) => ours.stall),
+      unit: 'ms',
+      limit: 100,
       bare: { what: 'an empty page', value: of(({ empty }) => empty.stall) },
     },
   ]
@@ -103,7 +104,10 @@ async function measureQuestions({ ours, service }: ChatPrograms): Promise<Figure
   }
   ollama.stop()
   const figure = (what: string, key: keyof Delays): Figure => ({
-    ...{ what, value: median(our.map((one) => one[key])), unit: 'ms', limit: 200 },
+    what,
+    value: median(our.map((one) => one[key])),
+    unit: 'ms',
+    limit: 200,
     bare: { what: 'a bare request', value: median(bare.map((one) => one[key])) },
   })
   return [
@@ -147,7 +151,10 @@ async function measurePieces({ ours, service }: ChatPrograms): Promise<Figure[]>
   const [delays, bareDelays] = await Promise.all([ours.evaluate(steps.readDelays), readBareDelays(service)])
   return [
     {
-      ...{ what: 'From a piece to its text on the screen', value: median(delays), unit: 'ms', limit: 50 },
+      what: 'From a piece to its text on the screen',
+      value: median(delays),
+      unit: 'ms',
+      limit: 50,
       bare: { what: 'a bare request', value: median(bareDelays) },
     },
   ]
@@ -178,7 +185,10 @@ async function measureLongAnswer(programs: ChatPrograms): Promise<Figure[]> {
     ...frameFigures(answer),
     pageFigure('From its last piece to the whole of it', completionMs, 500, 0),
     {
-      ...{ what: 'Writes meanwhile', value: writes.end(), unit: 'writes', limit: 6 },
+      what: 'Writes meanwhile',
+      value: writes.end(),
+      unit: 'writes',
+      limit: 6,
       bare: { what: 'question and answer', value: 2 },
     },
   ]
@@ -202,7 +212,11 @@ export const frameFigures = ({ ours, empty }: Record<'ours' | 'empty', steps.Wat
 ]
 
 const pageFigure = (what: string, value: number, limit: number, bareValue: number): Figure => ({
-  ...{ what, value, unit: 'ms', limit, bare: { what: 'an empty page', value: bareValue } },
+  what,
+  value,
+  unit: 'ms',
+  limit,
+  bare: { what: 'an empty page', value: bareValue },
 })
 
 /** Each write replaces the file. */

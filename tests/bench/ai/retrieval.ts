@@ -39,17 +39,18 @@ export async function measureRetrieval(folder: string): Promise<Figure[]> {
       }
       return [
         {
-          ...{
-            what: 'First search in 1,300 stored passages',
-            value: first,
-            unit: 'ms',
-            limit: 4000,
-            ratioLimit: 2,
-          },
+          what: 'First search in 1,300 stored passages',
+          value: first,
+          unit: 'ms',
+          limit: 4000,
+          ratioLimit: 2,
           bare: { what: 'parsing the files', value: await timed(async () => parseVectors(userData)) },
         },
         {
-          ...{ what: 'Standstill of the host meanwhile', value: standstill, unit: 'ms', limit: 50 },
+          what: 'Standstill of the host meanwhile',
+          value: standstill,
+          unit: 'ms',
+          limit: 50,
           bare: { what: 'an idle Node.js', value: bareStandstill },
         },
         await again('Another search, 300 passages', ['paper']),
@@ -78,7 +79,10 @@ export async function measureTextbook(folder: string): Promise<Figure[]> {
       return [
         { what: 'Making 6,500 passages searchable', value: first, unit: 'ms', limit: 120_000, bare },
         {
-          ...{ what: 'Standstill of the host meanwhile', value: standstill, unit: 'ms', limit: 50 },
+          what: 'Standstill of the host meanwhile',
+          value: standstill,
+          unit: 'ms',
+          limit: 50,
           bare: { what: 'an idle Node.js', value: bareStandstill },
         },
         { what: 'Another search, 6,500 passages', value: again, unit: 'ms', limit: 300, bare },

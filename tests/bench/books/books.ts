@@ -49,18 +49,14 @@ async function makeBooks(): Promise<StoredBook[]> {
     files: Object.fromEntries(names.map((name) => [name, Buffer.concat([PICTURE, randomBytes(2 ** 20)])])),
   })
   const annotations = Array.from({ length: MARKS }, (_, index) => ({
-    ...{
-      id: `MARK${index}`,
-      type: index % 2 ? 'underline' : 'highlight',
-      color: '#DAA520',
-      text: 'Marked words',
-    },
-    ...{
-      cfiRange: `epubcfi(/6/2!/4/${2 * index + 2},/1:10,/1:150)`,
-      chapter: '/c0.xhtml',
-      tags: [],
-      authorName: '',
-    },
+    id: `MARK${index}`,
+    type: index % 2 ? 'underline' : 'highlight',
+    color: '#DAA520',
+    text: 'Marked words',
+    cfiRange: `epubcfi(/6/2!/4/${2 * index + 2},/1:10,/1:150)`,
+    chapter: '/c0.xhtml',
+    tags: [],
+    authorName: '',
   }))
   const translation = Array.from({ length: MARKS }, () => ({
     text: '守塔人爬上九十一级台阶，修剪灯芯。'.repeat(5),
@@ -106,7 +102,10 @@ async function compareTurning({ ours, bare }: Programs): Promise<Figure[]> {
   return [
     ratio('Page turn, 500 marks, bilingual', median(our.times), 1.5, 'bare next()', median(their.times)),
     {
-      ...{ what: 'Longest block meanwhile', unit: 'ms', value: our.longestBlock, limit: 100 },
+      what: 'Longest block meanwhile',
+      unit: 'ms',
+      value: our.longestBlock,
+      limit: 100,
       bare: { what: 'the bare library', value: their.longestBlock },
     },
   ]
@@ -127,7 +126,10 @@ async function measureHeapGrowth({ ours: { page } }: Programs): Promise<Figure> 
     await page.evaluate(closeOurs)
   }
   return {
-    ...{ what: 'Heap after twenty closed books', unit: 'MB', value: (await heapMB()) - before, limit: 5 },
+    what: 'Heap after twenty closed books',
+    unit: 'MB',
+    value: (await heapMB()) - before,
+    limit: 5,
     bare: { what: 'one open book', value: oneBook },
   }
 }

@@ -65,7 +65,10 @@ async function measureBook(folder: string): Promise<Figure[]> {
     service.asked.length = 0
     await run()
     const count = (what: string, value: number, limit: number): Figure => ({
-      ...{ what, value, unit: 'requests', limit },
+      what,
+      value,
+      unit: 'requests',
+      limit,
       bare: { what: 'the least', value: limit },
     })
     return [
@@ -91,7 +94,10 @@ async function prepareRuns({ page }: RunningApp, tutorUrl: string, wordsUrl: str
   return async () => {
     const failure = await stores.evaluate(async ({ wikiStore, dataStore, workspaceStore }) => {
       const result = await wikiStore.runGeneration('w', {
-        ...{ serviceId: 'tutor', modelId: 'lantern', prompt: '', workflowId: 'textbook_deep_review' },
+        serviceId: 'tutor',
+        modelId: 'lantern',
+        prompt: '',
+        workflowId: 'textbook_deep_review',
         workspaceFiles: dataStore.originFileData,
         workspacePath: workspaceStore.curWorkspace?.path,
       })

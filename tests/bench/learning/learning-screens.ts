@@ -106,7 +106,10 @@ async function measureTyping(page: PlainPage): Promise<Figure> {
   }
   const { slowestKey, slowFrame } = await page.evaluate(endWatching)
   return {
-    ...{ what: 'A key in an answer, during saves', value: slowestKey, unit: 'ms', limit: 50 },
+    what: 'A key in an answer, during saves',
+    value: slowestKey,
+    unit: 'ms',
+    limit: 50,
     bare: { what: 'a slow frame meanwhile', value: slowFrame },
   }
 }
@@ -116,7 +119,10 @@ async function measurePicker(page: PlainPage): Promise<Figure[]> {
   for (let run = 0; run < RUNS; run++) runs.push(await page.evaluate(steps.useSourcePicker))
   const frame = median(runs.map((run) => run.frame))
   const figure = (what: string, value: number): Figure => ({
-    ...{ what, value, unit: 'ms', limit: 100 },
+    what,
+    value,
+    unit: 'ms',
+    limit: 100,
     bare: { what: 'an empty frame', value: frame },
   })
   return [

@@ -33,8 +33,12 @@ export async function measureMediaBurning(folder: string): Promise<Figure[]> {
   const target = join(userData, 'burned.mp4')
   writeFileSync(film, makeRecording({ seconds: SECONDS, size: '1280x720' }))
   const payload = (count: number, animationPreset: 'none' | 'pop' = 'none'): MediaExportPayload => ({
-    ...{ src: film, isAudio: false, durationInSeconds: SECONDS, subtitleMode: 'bilingual' },
-    ...{ transcriptItems: cues(count), subtitleStyle: { animationPreset } },
+    src: film,
+    isAudio: false,
+    durationInSeconds: SECONDS,
+    subtitleMode: 'bilingual',
+    transcriptItems: cues(count),
+    subtitleStyle: { animationPreset },
   })
   const env = { SIVU_BUILTIN_PLUGINS: join(userData, 'none') }
   const app = new RunningApp('dist', userData, { env, dialogs: Array(7).fill(target) })
@@ -57,20 +61,24 @@ export async function measureMediaBurning(folder: string): Promise<Figure[]> {
       ratio('Burning 60 s with motion', moving.ms, 2.3, encoding, bare),
       ratio('Burning 60 s of 3,600 cues', many.ms, 1.3, 'with 20 cues', uncached.ms),
       {
-        ...{ what: "ffmpeg's memory with 3,600 cues", value: many.ffmpegMb, unit: 'MB', ratioLimit: 1.3 },
+        what: "ffmpeg's memory with 3,600 cues",
+        value: many.ffmpegMb,
+        unit: 'MB',
+        ratioLimit: 1.3,
         bare: { what: 'with 20 cues', value: cached.ffmpegMb },
       },
       {
-        ...{ what: 'More memory of the host meanwhile', value: many.hostMb, unit: 'MB', limit: MAX_HOST_MB },
+        what: 'More memory of the host meanwhile',
+        value: many.hostMb,
+        unit: 'MB',
+        limit: MAX_HOST_MB,
         bare: { what: 'with 20 cues', value: cached.hostMb },
       },
       {
-        ...{
-          what: 'Slowest other request meanwhile',
-          value: many.requestMs,
-          unit: 'ms',
-          limit: MAX_REQUEST_MS,
-        },
+        what: 'Slowest other request meanwhile',
+        value: many.requestMs,
+        unit: 'ms',
+        limit: MAX_REQUEST_MS,
         bare: { what: 'with 20 cues', value: cached.requestMs },
       },
       await measureCancel(app.page, payload(few), 'its cards are laid out', 0),
@@ -139,7 +147,10 @@ async function measureCancel(
     return performance.now() - asked
   })
   return {
-    ...{ what: `Cancel while ${when}`, value, unit: 'ms', limit: MAX_CANCEL_MS },
+    what: `Cancel while ${when}`,
+    value,
+    unit: 'ms',
+    limit: MAX_CANCEL_MS,
     bare: { what: 'any request', value: bare },
   }
 }

@@ -55,7 +55,10 @@ async function measureList(page: Page, bare: Watched): Promise<Figure[]> {
   const form = await watch(page, () => page.keyboard.type('corrected', { delay: 100 }))
   await page.keyboard.press('Escape')
   const keyFigure = (what: string, { slowestKey }: Watched): Figure => ({
-    ...{ what, value: slowestKey, unit: 'ms', limit: MAX_KEY_MS },
+    what,
+    value: slowestKey,
+    unit: 'ms',
+    limit: MAX_KEY_MS,
     bare: { what: 'a frame of the bare video', value: bare.slowFrame },
   })
   return [
@@ -108,7 +111,10 @@ async function measureEdits(page: Page, stores: JSHandle<WindowStores>): Promise
       if (act) runs.push(await timeOfSave(stores, act))
     }
   const figures = times.map(({ what, runs }) => ({
-    ...{ what, value: median(runs), unit: 'ms', limit: 1.5 * bare + EXTRA_SAVE_MS },
+    what,
+    value: median(runs),
+    unit: 'ms',
+    limit: 1.5 * bare + EXTRA_SAVE_MS,
     bare: { what: 'saving both lists', value: bare },
   }))
   return [...figures, await measureUndoMemory(page, stores)]
@@ -159,7 +165,10 @@ async function measureUndoMemory(page: Page, stores: JSHandle<WindowStores>): Pr
   }
   const value = (await heapMegabytes(session)) - before
   return {
-    ...{ what: 'Memory of 50 undo steps', value, unit: 'MB', limit: MAX_UNDO_MB },
+    what: 'Memory of 50 undo steps',
+    value,
+    unit: 'MB',
+    limit: MAX_UNDO_MB,
     bare: { what: 'the window before', value: before },
   }
 }

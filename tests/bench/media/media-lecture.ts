@@ -69,12 +69,17 @@ export async function playVideo(page: Page) {
 export function frameFigures(what: string, { slowFrame, stall }: Watched, bare: Watched): Figure[] {
   return [
     {
-      ...{ what: `${what}, slowest 5 % of frames`, value: slowFrame, unit: 'ms' },
+      what: `${what}, slowest 5 % of frames`,
+      value: slowFrame,
+      unit: 'ms',
       limit: Math.max(32, 1.5 * bare.slowFrame),
       bare: { what: 'the bare video', value: bare.slowFrame },
     },
     {
-      ...{ what: `${what}, longest block`, value: stall, unit: 'ms', limit: MAX_STALL_MS },
+      what: `${what}, longest block`,
+      value: stall,
+      unit: 'ms',
+      limit: MAX_STALL_MS,
       bare: { what: 'the bare video', value: bare.stall },
     },
   ]

@@ -61,16 +61,17 @@ async function measureTranslation(page: Page): Promise<Figure[]> {
   const { stall } = await page.evaluate(endWatching)
   return [
     {
-      ...{
-        what: `${CUE_COUNT} translated cues, longest block`,
-        value: stall,
-        unit: 'ms',
-        limit: MAX_STALL_MS,
-      },
+      what: `${CUE_COUNT} translated cues, longest block`,
+      value: stall,
+      unit: 'ms',
+      limit: MAX_STALL_MS,
       bare: { what: 'without a translation', value: idle.stall },
     },
     {
-      ...{ what: 'Work for the last of them', value: last, unit: 'ms/s', ratioLimit: 1.5 },
+      what: 'Work for the last of them',
+      value: last,
+      unit: 'ms/s',
+      ratioLimit: 1.5,
       bare: { what: 'for the first', value: first },
     },
   ]

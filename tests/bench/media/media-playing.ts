@@ -102,7 +102,10 @@ async function measureClick(page: Page, bareFrame: number): Promise<Figure> {
     return times
   }, RUNS)
   return {
-    ...{ what: 'Click on a time', value: median(times), unit: 'ms', limit: MAX_CLICK_MS },
+    what: 'Click on a time',
+    value: median(times),
+    unit: 'ms',
+    limit: MAX_CLICK_MS,
     bare: { what: 'a frame of the bare video', value: bareFrame },
   }
 }
@@ -137,7 +140,10 @@ async function measureLiveSegments(
   })
   return [
     {
-      ...{ what: `${CUE_COUNT} live segments, longest block`, value: stall, unit: 'ms', limit: MAX_STALL_MS },
+      what: `${CUE_COUNT} live segments, longest block`,
+      value: stall,
+      unit: 'ms',
+      limit: MAX_STALL_MS,
       bare: { what: 'the bare video', value: bareStall },
     },
     ratio('Work for the last hundred segments', last, 1.5, 'the first hundred', first),

@@ -43,8 +43,10 @@ export async function measureRecording(folder: string): Promise<Figure[]> {
     const frame = { what: 'a frame', value: 1000 / 60 }
     return [
       {
-        ...{ what: 'From "Start recording" to recording', unit: 'ms' },
-        ...{ value: median(openings ?? []), limit: bareMs + 100 },
+        what: 'From "Start recording" to recording',
+        unit: 'ms',
+        value: median(openings ?? []),
+        limit: bareMs + 100,
         bare: { what: 'bare getUserMedia', value: bareMs },
       },
       { what: 'The button answers', unit: 'ms', value: median(answers ?? []), limit: 50, bare: frame },

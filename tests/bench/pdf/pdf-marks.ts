@@ -53,7 +53,10 @@ async function scrollBoth({ ours, bare }: Programs, what: string): Promise<Figur
     their?.push(await run(bare))
   }
   const figure = (what: string, key: 'slowFrame' | 'blankFrames', unit: string, limit: number): Figure => ({
-    ...{ what, unit, limit, value: median((our ?? []).map((times) => times[key])) },
+    what,
+    unit,
+    limit,
+    value: median((our ?? []).map((times) => times[key])),
     bare: { what: 'without marks', value: median((their ?? []).map((times) => times[key])) },
   })
   return [
@@ -80,11 +83,17 @@ async function compareDragging(programs: Programs): Promise<Figure[]> {
   const drawing = await drag(ours, [100, 600], [400, 200])
   const figure = (what: string, { moves, stall }: typeof plain): Figure[] => [
     {
-      ...{ what: `${what}, pointer to paint`, unit: 'ms', limit: TWO_FRAMES_MS, value: median(moves) },
+      what: `${what}, pointer to paint`,
+      unit: 'ms',
+      limit: TWO_FRAMES_MS,
+      value: median(moves),
       bare: { what: 'the bare viewer', value: median(plain.moves) },
     },
     {
-      ...{ what: '  longest stall', unit: 'ms', limit: 50, value: stall },
+      what: '  longest stall',
+      unit: 'ms',
+      limit: 50,
+      value: stall,
       bare: { what: 'the bare viewer', value: plain.stall },
     },
   ]

@@ -76,7 +76,10 @@ async function openAll({ page, processId }: Program): Promise<Figure[]> {
   return [
     ...figures,
     {
-      ...{ what: 'Showing one of the last three', unit: 'ms', limit: 100, value: median(switches) },
+      what: 'Showing one of the last three',
+      unit: 'ms',
+      limit: 100,
+      value: median(switches),
       bare: { what: 'a frame', value: 1000 / 60 },
     },
     ratio('Showing an earlier one', median(returns), 1.2, 'its opening there', median(openings)),

@@ -40,7 +40,10 @@ async function compare(programs: Programs): Promise<Figure[]> {
     values: number[] = [],
     others: number[] = [],
   ) => ({
-    ...{ what, unit, limit, value: median(values) },
+    what,
+    unit,
+    limit,
+    value: median(values),
     bare: { what: 'the bare viewer', value: median(others) },
   })
   return [

@@ -33,7 +33,11 @@ async function compare(programs: Programs): Promise<Figure[]> {
     limit: number,
     ratioLimit?: number,
   ): Figure => ({
-    ...{ what, unit, limit, ratioLimit, value: median(our.map((times) => times[key])) },
+    what,
+    unit,
+    limit,
+    ratioLimit,
+    value: median(our.map((times) => times[key])),
     bare: { what: 'the bare viewer', value: median(their.map((times) => times[key])) },
   })
   return [
@@ -66,7 +70,10 @@ async function compareSearch(page: PlainPage, barePage: PlainPage): Promise<Figu
   const our = await page.evaluate(findInReader, WORD, WORD_COUNT)
   const their = await barePage.evaluate(findBare, WORD, WORD_COUNT)
   const figure = (what: string, key: keyof typeof our, limit: number): Figure => ({
-    ...{ what, unit: 'ms', limit, value: our[key] },
+    what,
+    unit: 'ms',
+    limit,
+    value: our[key],
     bare: { what: 'the bare viewer', value: their[key] },
   })
   return [

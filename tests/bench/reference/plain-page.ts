@@ -87,7 +87,12 @@ export class PlainPage {
   async drag(from: Place, to: Place, modifiers = 0) {
     const mouse = (type: string, { x, y }: Place, buttons: number) =>
       this.send('Input.dispatchMouseEvent', {
-        ...{ type, x, y, buttons, modifiers, clickCount: 1 },
+        type,
+        x,
+        y,
+        buttons,
+        modifiers,
+        clickCount: 1,
         button: 'left',
       })
     await mouse('mousePressed', from, 1)

@@ -35,7 +35,10 @@ function figuresOf(code: ScriptedLanguage, papers: readonly ComparedPaper[]): Fi
   const { name, minSizePercent } = LANGUAGES[code]
   const pages = papers.flatMap((paper) => paper.pages).filter(({ sizeRatio }) => sizeRatio > 0)
   const figure = (what: string, value: number, unit: string, limit: number): Figure => ({
-    ...{ what: `${name}: ${what}`, value, unit, limit },
+    what: `${name}: ${what}`,
+    value,
+    unit,
+    limit,
     bare: { what: 'the source', value: 0 },
   })
   const smallest = Math.min(...pages.map(({ sizeRatio }) => sizeRatio))
