@@ -1,4 +1,4 @@
-// The start script asks here first, before it sets up, builds or loads anything.
+// Called by the start script before it sets up, builds or loads anything else.
 import { pathToFileURL } from 'node:url'
 import { userDataFolder } from './host/paths'
 import { findNewerStartScript } from './host/updater/installed-versions'
@@ -8,9 +8,9 @@ import { findInstalledBrowser } from './platform/chromium/find-browser'
 import { claimInstance } from './platform/instance'
 
 /**
- * Whether an application that runs already has taken over the command line, or an installed update has taken over this
- * process. `version` is that of the asking copy's sources, which may be newer than this build. If neither has, the
- * application's browser starts, while the script looks whether this build is still up to date.
+ * Resolves to true when the script has nothing left to do: a running application has taken the command line, or an
+ * installed update runs in this process. Otherwise the browser is started already, while the script checks whether this
+ * build is up to date. `version` is that of the script's sources, which may be newer than this build.
  */
 export async function handOver(argv: string[], version: string): Promise<boolean> {
   await waitForTrial()
@@ -33,5 +33,5 @@ export async function handOver(argv: string[], version: string): Promise<boolean
   return false
 }
 
-/** Ends what `handOver` has begun. Needed before a newer build is loaded. */
+/** Closes the browser that `handOver` started. Must be called before a newer build is loaded. */
 export const cancelStart = cancelLaunch

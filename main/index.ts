@@ -1,4 +1,4 @@
-// The application's host process.
+// The entry point of the host process.
 import { logUncaughtErrors } from './host/lifecycle/uncaught-errors'
 import { launch } from './launch'
 

@@ -1,5 +1,5 @@
-// The first part of a start. The browser takes longest to start, so it starts first; all else, the greater part of our own
-// code included, loads while it comes up.
+// Starts the browser, which takes longer than anything else at a start. Most of the host's own code is loaded meanwhile,
+// so this module imports only what the browser needs.
 import './short-pauses'
 import { readFileSync } from 'node:fs'
 import { release } from 'node:os'
@@ -16,7 +16,7 @@ import { loadSettings, readSetting } from './host/settings/settings'
 import { finishPendingMoves } from './host/store/pending-moves'
 import { claimInstance, type Instance, type Platform, type PlatformOptions, startPlatform } from './platform'
 
-/** Answers the pages of the windows. */
+/** Handles the requests and messages of all windows. */
 interface PageHandler {
   answer: PlatformOptions['onRequest']
   onMessage: PlatformOptions['onMessage']
@@ -25,19 +25,19 @@ interface PageHandler {
 export interface Launch {
   instance: Instance
   platform: Platform
-  /** Until it is called, what pages ask waits. */
+  /** Requests and messages that arrive earlier wait for this call. */
   setHandler(handler: PageHandler): void
 }
 
 let launched: Promise<Launch | undefined> | undefined
 
-/** Undefined when another instance runs already. Calling it again starts nothing anew. */
+/** Resolves to undefined when another instance is running. Later calls return the first call's result. */
 export function launch(): Promise<Launch | undefined> {
   launched ??= start()
   return launched
 }
 
-/** Makes room for another copy of the application in the same process. */
+/** Closes the browser and releases the instance, so that another copy of the application can start in this process. */
 export async function cancelLaunch() {
   const { platform, instance } = (await launched) ?? {}
   launched = undefined

@@ -1,5 +1,5 @@
-// Everything that the window can ask for, by the area that answers, in the order in which the groups register. A new
-// feature adds its group here; the last one tells the outside that the application runs.
+// The handlers for all requests of the window, grouped by area. A new feature adds its group here. The groups register in
+// this order; the last one also starts the usage events, if they are turned on.
 import { agentRequests, aiServices, chatRequests } from './agent'
 import {
   appInfoRequests,
@@ -41,5 +41,8 @@ export const requestGroups: readonly RequestGroup[] = [
   appInfoRequests,
 ]
 
-/** Their pushes go to the window that asked, and their requests end with it. Each further window gets its own handlers. */
+/**
+ * These groups are registered for each window, because they push to the window that sent the request, and cancel its
+ * requests when it closes.
+ */
 export const perWindowGroups: readonly RequestGroup[] = [chatRequests, translationRequests, webViewRequests]
