@@ -4,10 +4,10 @@ import { RunningApp } from '../running-app'
 import { paperFeed, startArxiv } from '../stand-ins/arxiv'
 import { type Figure, median } from './figure'
 
-/** As with the real service, the page has been drawn when the first answer comes. The wait isn't counted. */
+/** The page has been drawn when the first answer comes, as with the real service. The delay isn't counted. */
 const ANSWER_DELAY_MS = 1500
 
-/** Each finds other papers than the one before, the first of them with this number. */
+/** The search terms, each with the number of the first paper that it finds. */
 const SEARCHES = { Footnotes: 2, Sparse: 3, Marginalia: 4, Reading: 5 }
 
 export async function measureArxiv(folder: string): Promise<Figure[]> {

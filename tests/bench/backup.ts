@@ -31,7 +31,7 @@ export async function measureBackup(folder: string): Promise<Figure[]> {
       timedToTheEnd(() => page.evaluate((list: WorkspaceRecord[]) => SIVU.file.backupAll(list), workspaces))
     const restore = () =>
       timedToTheEnd(() => page.evaluate((path: string) => SIVU.file.restoreBackup(path), targetPath))
-    await Promise.all([app.host, idle].map(longestStandstill)) // those of the start don't count
+    await Promise.all([app.host, idle].map(longestStandstill)) // Forgets the standstills of the start.
 
     const bare = await timed(() => cp(library.path, `${userData}-bare`, { recursive: true }))
     const figures = [

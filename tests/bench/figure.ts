@@ -3,13 +3,13 @@ export interface Figure {
   value: number
   unit: string
   limit?: number
-  /** The same with as little code as possible, in the same run. */
+  /** The reference: the same work with as little code as possible, in the same run. */
   bare: { what: string; value: number }
-  /** How many times the bare value it may be. */
+  /** The value may be at most this many times the bare one. */
   ratioLimit?: number
 }
 
-/** A miss makes the run end with code 1. */
+/** Prints the figure beside its targets. A missed target makes the process end with code 1. */
 export function printFigure({ what, value, unit, limit, bare, ratioLimit }: Figure) {
   const show = (number: number) => `${Number(number.toPrecision(3))} ${unit}`
   const isReached =
@@ -29,7 +29,7 @@ export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 }
 
-/** In milliseconds. */
+/** Returns the milliseconds that the work takes. */
 export async function timed(work: () => Promise<unknown>): Promise<number> {
   const started = performance.now()
   await work()

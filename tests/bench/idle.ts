@@ -1,5 +1,5 @@
-// What Sivu takes while nobody asks anything of it, beside a Node.js and a browser window that do nothing: after its start,
-// and after each of its pages has been opened. Reads Linux's own numbers.
+// Memory and processor time of the idle application, beside an idle Node.js and an idle browser window: after its start, and
+// after each of its pages has been opened. Reads Linux's own numbers.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
@@ -75,7 +75,7 @@ async function measureAfterStart(folder: string): Promise<Figure[]> {
   return figures
 }
 
-/** No timer, request or process may go on working for a page that was left. */
+/** Timers, requests and processes of a page must end when the user leaves it. */
 async function measureAfterUse(folder: string): Promise<Figure[]> {
   const services = await startTourServices()
   const userData = join(folder, 'used')
@@ -87,7 +87,7 @@ async function measureAfterUse(folder: string): Promise<Figure[]> {
     await services.addSlowService(app.page)
     const browser = await app.browserProcessId()
     for (const { open } of pageStops) await open(app.page)
-    await app.browser.close() // A connected debugger makes work of its own.
+    await app.browser.close() // A connected debugger causes work, too.
 
     const treeOf = (id = 0) => [id, ...descendantsOf(id)]
     const [host = 0, window = 0, bare = 0] = await watchUntilQuiet(
@@ -111,7 +111,7 @@ async function measureAfterUse(folder: string): Promise<Figure[]> {
 
 type ProcessGroup = () => number[]
 
-/** Percent of a core in the quietest stretch. What a page goes on doing is in all of them. */
+/** Returns percents of a core in the quietest interval. Work that a page goes on doing shows in every interval. */
 async function watchUntilQuiet(...groups: ProcessGroup[]): Promise<number[]> {
   const end = Date.now() + GARBAGE_COLLECTION_MS
   const isQuiet = (percent: number) => percent < MAX_CPU_AFTER_USE / 2
@@ -123,7 +123,7 @@ async function watchUntilQuiet(...groups: ProcessGroup[]): Promise<number[]> {
   return lowest
 }
 
-/** Percent of a core that each group of processes takes. */
+/** Returns the percents of a core that each group of processes takes. */
 async function watchCpu(durationMs: number, ...groups: ProcessGroup[]): Promise<number[]> {
   const times = () => groups.map((processIds) => sumBy(processIds(), cpuTimeOf))
   const before = times()

@@ -54,7 +54,7 @@ async function dropUntilListed(page: PlainPage, files: string[]): Promise<number
   return timed(() => Promise.all([drag('drop'), page.evaluate(whenListed)]))
 }
 
-/** A batch comes into the list as a whole. */
+/** Waits for the first document only: the list gets the whole batch at once. */
 async function whenListed() {
   while (!document.querySelector('article')) await new Promise((resolve) => setTimeout(resolve, 10))
   await new Promise(requestAnimationFrame)

@@ -1,5 +1,6 @@
-// How fast the application is, each figure beside the least that the same machine needs for it in the same run.
-// `npm run bench` measures what takes little time, `npm run bench -- pdf scan` what is named, also of the others.
+// Measures how fast the application is. Each figure stands beside a bare reference, which does the same with as little code
+// as possible, on the same machine and in the same run.
+// `npm run bench` takes the quick measurements, `npm run bench -- pdf scan` the named ones, whether quick or slow.
 import { mkdtempSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'

@@ -1,4 +1,4 @@
-// How the host bears a library of a hundred thousand documents, while it reads and writes their list.
+// How fast the host reads and writes the list of a large library, and for how long it is blocked meanwhile.
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Sivu } from '../../bridge/sivu'
@@ -39,7 +39,7 @@ async function measureStandstill(folder: string): Promise<Figure> {
   const { app, page } = await startWith(folder, 100_000)
   const idle = await startIdleProcess()
   const programs = [app.host, idle]
-  await Promise.all(programs.map(longestStandstill)) // those of the start don't count
+  await Promise.all(programs.map(longestStandstill)) // Forgets the standstills of the start.
   const pdfs = makePdfs(folder, 500)
   for (let run = 0; run < RUNS; run++) {
     await page.evaluate(readAndWrite)
@@ -63,12 +63,12 @@ async function startWith(folder: string, count: number) {
   return { app, page, list }
 }
 
-const AT_ONCE = 1000
+const RECORDS_PER_WRITE = 1000
 
 function writeRecords(path: string, count: number) {
   mkdirSync(dirname(path), { recursive: true })
-  for (let start = 0; start < count; start += AT_ONCE) {
-    const records = Array.from({ length: AT_ONCE }, (_, index) => makeRecord(start + index))
+  for (let start = 0; start < count; start += RECORDS_PER_WRITE) {
+    const records = Array.from({ length: RECORDS_PER_WRITE }, (_, index) => makeRecord(start + index))
     appendFileSync(path, (start === 0 ? '[' : ',') + JSON.stringify(records).slice(1, -1))
   }
   appendFileSync(path, ']')
@@ -77,7 +77,7 @@ function writeRecords(path: string, count: number) {
 const TIME = '2026-01-01T10:00:00.000Z'
 const TIME_MS = Date.parse(TIME) + 0.1234
 
-/** As long as that of a common paper. */
+/** The record is as long as that of a common paper. */
 function makeRecord(index: number) {
   const fileId = `5f0c3c1e-7a52-4d0b-8000-${String(index).padStart(12, '0')}`
   return {
@@ -132,7 +132,7 @@ function makePdfs(folder: string, count: number): string[] {
   })
 }
 
-/** In the window, from the question to the answer. */
+/** Runs in the window. Returns the milliseconds of both requests. */
 async function readAndWrite() {
   const started = performance.now()
   const list = await SIVU.file.getData()
@@ -141,7 +141,7 @@ async function readAndWrite() {
   return { read, write: performance.now() - started - read }
 }
 
-/** In the window: documents come in while its list is stored again and again. */
+/** Runs in the window. Imports documents while the list of documents is stored several times. */
 async function storeTogether(pdfs: string[], id: string) {
   const list = await SIVU.file.getData()
   await Promise.all([

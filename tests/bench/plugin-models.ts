@@ -85,7 +85,7 @@ const PLAIN_DOWNLOAD = `
   const start = performance.now()
   http.get(url, (body) => body.pipe(fs.createWriteStream(path)).on('close', () => console.log(String(performance.now() - start))))`
 
-/** In a process of its own, as the host is, since this one is busy serving. Its start isn't counted. */
+/** Downloads in another process, as the host does, because this one is busy serving the file. Its start isn't counted. */
 const timePlainDownload = async (url: string, path: string) =>
   Number(await readProcessOutput(process.execPath, ['-e', PLAIN_DOWNLOAD, url, path]))
 

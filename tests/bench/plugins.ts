@@ -1,4 +1,5 @@
-// What plugins cost: at the start, for each call, and during an install. Also whether an install outlasts a kill.
+// How much time plugins take at the start, for each call and for an install; and whether a plugin still works after the
+// application was killed during its install.
 import { spawn } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
@@ -217,12 +218,12 @@ async function measureKills({ folder, entry }: Setup): Promise<Figure> {
     const app = await open(userData)
     if (kill === 0) installMs = await timed(() => install(app, entry))
     else {
-      install(app, entry).catch(noop) // Its page ends with the host.
+      install(app, entry).catch(noop) // The request fails when the host is killed.
       await wait(installMs * Math.sqrt(kill / KILLS))
     }
     app.host.kill('SIGKILL')
     await app.ended
-    if (!(await startsWhole(userData))) broken++
+    if (!(await isPluginIntact(userData))) broken++
   }
   return {
     what: `Plugins broken by ${KILLS} killed installs`,
@@ -233,7 +234,7 @@ async function measureKills({ folder, entry }: Setup): Promise<Figure> {
   }
 }
 
-async function startsWhole(userData: string): Promise<boolean> {
+async function isPluginIntact(userData: string): Promise<boolean> {
   const app = await open(userData)
   const reply = await app.page.evaluate(() => SIVU.plugin.exec('Probe', 'describe'))
   await app.stop()

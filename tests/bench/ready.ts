@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 
-/** Fulfilled when the application says that its window can be used. */
+/** Resolves when the application says that its window can be used. */
 export function whenReady({ stdout }: ChildProcess): Promise<void> {
   return new Promise((resolve) => {
     stdout?.on('data', (text) => String(text).includes('Sivu is ready') && resolve())

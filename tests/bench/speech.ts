@@ -104,7 +104,7 @@ async function measureParagraphs(page: Page, folder: string): Promise<Figure[]> 
   })
 }
 
-/** From the button to the document in the list. */
+/** Times a task from the click on "Generate" until its document is in the list. */
 async function measureTask(app: RunningApp, folder: string): Promise<Figure[]> {
   const { page } = app
   const text = textOf(10_000)
@@ -125,7 +125,7 @@ async function measureTask(app: RunningApp, folder: string): Promise<Figure[]> {
   ]
 }
 
-/** To the end of the plugin's process. */
+/** Times a cancel until the plugin's process has ended. */
 async function measureCancel({ page, host }: RunningApp, folder: string): Promise<Figure> {
   await pickText(page, folder, textOf(100_000))
   const speakers = () => descendantsOf(host.pid ?? 0).filter((id) => commandLineOf(id).includes('flite'))
@@ -185,7 +185,7 @@ const within = (what: string, value: number, limit: number, bareWhat: string, ba
   bare: { what: bareWhat, value: bare },
 })
 
-/** Milliseconds from each such event to the painted frame that shows its effect. */
+/** Returns the milliseconds from each event of that type to the painted frame that shows its effect. */
 async function paintTimes(page: Page, type: 'keydown' | 'click', act: () => Promise<unknown>) {
   const times = await page.evaluateHandle((eventType) => {
     const measured: number[] = []
@@ -219,7 +219,7 @@ async function pickText(page: Page, folder: string, text: string): Promise<numbe
   return picked
 }
 
-/** Runs in the page. Returns the milliseconds. */
+/** Runs in the page. Returns the milliseconds until the text is painted. */
 async function openBareText(openEditor: (text: string) => () => void, text: string): Promise<number> {
   const file = new File([text], 'text.txt')
   const started = performance.now()

@@ -1,10 +1,10 @@
-// For how long a Node.js process could do nothing else.
+// Measures for how long the event loop of a Node.js process was blocked.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { pathToFileURL } from 'node:url'
 import type { Figure } from './figure'
 
-/** What `NODE_OPTIONS` of the process has to hold. */
+/** The process has to be started with this in its `NODE_OPTIONS`. */
 export const heartbeat = `--import=${pathToFileURL('tests/bench/reference/heartbeat.js')}`
 
 export async function startIdleProcess(): Promise<ChildProcess> {
@@ -13,7 +13,7 @@ export async function startIdleProcess(): Promise<ChildProcess> {
   return idle
 }
 
-/** In milliseconds, since the last call. */
+/** Returns the longest time in milliseconds for which the process was blocked since the last call. */
 export async function longestStandstill({ pid, stdout }: ChildProcess): Promise<number> {
   if (!stdout) throw new Error('The process says nothing')
   process.kill(pid as number, 'SIGUSR2')
@@ -24,7 +24,7 @@ export async function longestStandstill({ pid, stdout }: ChildProcess): Promise<
   }
 }
 
-/** The host's longest standstill since the last call, beside that of a process with nothing to do. */
+/** The host's longest standstill since the last call, beside that of an idle process. */
 export async function standstillFigure(host: ChildProcess, idle: ChildProcess): Promise<Figure> {
   const [value = 0, bare = 0] = await Promise.all([host, idle].map(longestStandstill))
   const what = 'Longest wait for the host meanwhile'

@@ -1,4 +1,5 @@
-// From the command to the window, beside a bare extension window of the same browser; and by a link to a paper's page.
+// How long `npm start` takes until its window can be used, beside a bare extension window of the same browser; the same with
+// a link that opens a paper.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
@@ -94,7 +95,7 @@ const npmStart = (userData: string, args: string[] = [], env: NodeJS.ProcessEnv 
   spawn('npm', ['start', ...args], {
     env: { ...process.env, ...env, SIVU_USER_DATA: userData },
     stdio: ['ignore', 'pipe', 'inherit'],
-    detached: true, // a group of its own, which ends together
+    detached: true, // A process group of its own can be killed as a whole.
   })
 
 async function stop(sivu: ChildProcess) {

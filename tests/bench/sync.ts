@@ -58,7 +58,7 @@ export async function measureSync(folder: string): Promise<Figure[]> {
         if (!result.success) throw new Error(result.error)
       })
     const bench = { server, library, hostPid: app.host.pid ?? 0, sync }
-    await Promise.all([app.host, idle].map(longestStandstill)) // those of the start don't count
+    await Promise.all([app.host, idle].map(longestStandstill)) // Forgets the standstills of the start.
     const figures = [
       ...(await measureLibrary(bench)),
       ...(await countRequests(bench)),
@@ -90,7 +90,7 @@ async function measureLibrary({ server, library, sync }: Bench): Promise<Figure[
   ]
 }
 
-/** Through a relay, which is another address and therefore starts with a sync of its own. */
+/** Counts the requests at a relay. Its address is a new server to the application, so the first sync there isn't counted. */
 async function countRequests({ server, library, sync }: Bench): Promise<Figure[]> {
   const relay = await Relay.start(server.url)
   const requestsOfSync = async () => {

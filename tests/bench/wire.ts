@@ -1,4 +1,4 @@
-// The way between a page and the host, beside a bare socket that does the same.
+// Requests, pushes and large data between a page and the host, beside a bare socket that does the same.
 import { cpSync, readFileSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -11,7 +11,7 @@ interface Times {
   request: number
   pushes: number
   upload: number
-  /** The longest for which the page stands still while up to 200 MB are on their way. */
+  /** The longest time for which the page is blocked while up to 200 MB are sent. */
   uploadBlock: number
   download: number
   downloadBlock: number
@@ -79,7 +79,7 @@ async function startBareServer() {
   return { address: `ws://127.0.0.1:${port}`, close: () => server.close() }
 }
 
-/** To a text or bytes; "push N" pushes N numbers first, "send N" is answered by N bytes. */
+/** The answer to a text or bytes. "push N" pushes N numbers before it is answered, "send N" gets N bytes. */
 function answer(question: unknown, push: (number: number) => void): string | Uint8Array {
   if (typeof question !== 'string') return 'received'
   const [order, count] = question.split(' ')

@@ -49,7 +49,7 @@ export async function measureToolCalls(userData: string): Promise<Figure[]> {
   ]
 }
 
-/** In chunks of the default size, each written as the model gets it. */
+/** Reads a document in chunks of the default size, each serialized as for the model. */
 async function readToEnd(fileId: string, context: ToolContext) {
   for (let offset = 0, hasMore = true; hasMore; ) {
     const reply = JSON.parse(JSON.stringify(await docRead.run({ fileId, offset }, context), null, 2))

@@ -1,4 +1,4 @@
-// A long chat, as an earlier day has left it.
+// Writes a long chat into the user data.
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { writeLibrary } from '../../pdf-library'

@@ -16,7 +16,7 @@ export interface ChatPrograms {
   userData: string
 }
 
-/** Runs them, and ends them afterwards. `prepare` is given the folder for the user data before ours starts. */
+/** Runs both programs, and ends them afterwards. `prepare` gets the folder of the user data before ours starts. */
 export async function withChatPrograms<T>(
   folder: string,
   prepare: (userData: string) => unknown,

@@ -1,10 +1,10 @@
-// What somebody does who asks, as functions that run in the window. Each is sent there alone: besides the browser it
-// may use only `bench`, which has to be put there first.
+// The steps of a user who asks questions, as functions that run in the window. Only the source of the called function is
+// sent there, so it can use nothing from this file but `bench`, which `putChatTools` installs in the window first.
 
 declare const bench: {
-  /** The first one in sight that matches, once there is one. */
+  /** Resolves with the first visible element that matches, once there is one. */
   find(selector: string, text?: string): Promise<HTMLElement>
-  /** Fulfilled when what has changed until now is on the screen. */
+  /** Resolves when all changes so far are painted. */
   painted(): Promise<void>
   startWatching(): void
   endWatching(): Watched
@@ -15,9 +15,9 @@ export interface Watched {
   /** The slowest 5 % take longer. */
   slowFrame: number
   longestFrame: number
-  /** For how long the page could do nothing else, at most. */
+  /** The longest time for which the page was blocked. */
   stall: number
-  /** From a key to what it types, at most. */
+  /** The longest time from a key press until its effect is painted. */
   slowestKey: number
 }
 
@@ -33,7 +33,7 @@ export function putChatTools() {
     }
   }
   const { port1, port2 } = new MessageChannel()
-  /** The first message behind the callbacks of a frame comes when the frame is drawn. */
+  /** A message that is posted in a frame's callback arrives after the frame is drawn. */
   const painted = () =>
     new Promise((resolve) => {
       requestAnimationFrame(() => {
@@ -84,7 +84,7 @@ export async function showChats() {
   await bench.find('textarea')
 }
 
-/** From the click in the list of chats until the end of its last answer is on the screen. */
+/** Returns the milliseconds from the click in the list of chats until the end of the last answer is on the screen. */
 export async function openChat(name: string, ending: string): Promise<number> {
   const clicked = performance.now()
   ;(await bench.find('nav button', name)).click()
@@ -100,7 +100,7 @@ export async function startNewChat() {
   await bench.find('h2, h3', 'Recommended')
 }
 
-/** By the menu below the question. */
+/** Uses the menu below the question field. */
 export async function chooseModel(from: string, to: string) {
   ;(await bench.find('button', from)).click()
   const service = await bench.find('[aria-haspopup="menu"]', 'Stand-in')
@@ -109,7 +109,7 @@ export async function chooseModel(from: string, to: string) {
   await bench.find('button', to)
 }
 
-/** Returns when Enter was pressed. */
+/** Returns the time at which Enter was pressed. */
 export async function ask(text: string): Promise<number> {
   const field = await bench.find('textarea')
   Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(field, text)
@@ -120,7 +120,7 @@ export async function ask(text: string): Promise<number> {
   return pressed
 }
 
-/** Returns when the button was pressed. */
+/** Returns the time at which the button was pressed. */
 export async function stopAnswer(): Promise<number> {
   const button = await bench.find('button', 'Stop')
   const pressed = Date.now()
@@ -128,7 +128,7 @@ export async function stopAnswer(): Promise<number> {
   return pressed
 }
 
-/** Until another question can be asked. Returns when the screen has changed last. */
+/** Waits until another question can be asked. Returns the time of the last change of the chat. */
 export async function awaitAnswer(): Promise<number> {
   const log = await bench.find('[role="log"][aria-busy="true"]')
   let changed = 0
@@ -142,7 +142,7 @@ export async function awaitAnswer(): Promise<number> {
   return changed
 }
 
-/** For an answer whose words are the times at which they were sent: how long each took to the screen. */
+/** Reads an answer whose words are the times at which they were sent. Returns how long each took to the screen. */
 export async function readDelays(): Promise<number[]> {
   const log = await bench.find('[role="log"]')
   const delays: number[] = []
@@ -165,7 +165,7 @@ export async function focusSearch() {
   ;(await bench.find('nav input')).focus()
 }
 
-/** Returns when a paragraph that begins with the text was on the screen. */
+/** Returns the time at which a paragraph that begins with the text was on the screen. */
 export async function awaitText(text: string): Promise<number> {
   await bench.find('[role="log"] p', text)
   await bench.painted()

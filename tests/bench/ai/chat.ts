@@ -36,7 +36,7 @@ async function measureOpening(programs: ChatPrograms): Promise<Figure[]> {
     runs.push(
       await watched(programs, async () => {
         const shown = await programs.ours.evaluate(steps.openChat, LONG_CHAT.name, LONG_CHAT.ending)
-        await wait(500) // what is near the view is drawn, too
+        await wait(500) // Messages near the visible ones are drawn, too.
         return shown
       }),
     )
@@ -69,7 +69,7 @@ async function watched<T>({ ours, empty }: ChatPrograms, work: () => Promise<T>)
   return { result, ours: our as steps.Watched, empty: their as steps.Watched }
 }
 
-/** With an Ollama that says nothing, as one on a machine that is off. */
+/** Measures with an Ollama that doesn't answer, like one on a machine that is off. */
 async function measureQuestions({ ours, service }: ChatPrograms): Promise<Figure[]> {
   const ollama = await startOllama({ waitMs: 60_000 })
   await ours.evaluate(
@@ -92,7 +92,7 @@ async function measureQuestions({ ours, service }: ChatPrograms): Promise<Figure
       await delaysOf(
         service,
         async () => {
-          askBare(service, 'slow', request.signal).catch(() => {}) // it is broken off
+          askBare(service, 'slow', request.signal).catch(() => {}) // The abort rejects it.
           return Date.now()
         },
         async () => {
@@ -123,7 +123,7 @@ interface Delays {
   stopping: number
 }
 
-/** `ask` and `stop` answer at what time they did so. */
+/** `ask` and `stop` return the time at which they did so. */
 async function delaysOf(
   service: Service,
   ask: () => Promise<number>,
@@ -199,7 +199,7 @@ export const watchAnswer = (programs: ChatPrograms, question: string) =>
   watched(programs, async () => {
     await programs.ours.evaluate(steps.ask, question)
     await programs.ours.evaluate(steps.focusSearch)
-    const typing = typeEverywhere(programs)
+    const typing = typeInBothPages(programs)
     const complete = await programs.ours.evaluate(steps.awaitAnswer)
     await typing.end()
     return complete
@@ -219,7 +219,7 @@ const pageFigure = (what: string, value: number, limit: number, bareValue: numbe
   bare: { what: 'an empty page', value: bareValue },
 })
 
-/** Each write replaces the file. */
+/** Counts changes of the modification time, since each write replaces the file. */
 function countWrites(path: string) {
   let [count, last] = [0, statSync(path).mtimeMs]
   const timer = setInterval(() => {
@@ -236,7 +236,7 @@ function countWrites(path: string) {
 }
 
 /** Presses a key in both pages again and again. */
-function typeEverywhere({ ours, empty }: ChatPrograms) {
+function typeInBothPages({ ours, empty }: ChatPrograms) {
   let isOver = false
   const typing = (async () => {
     while (!isOver) {

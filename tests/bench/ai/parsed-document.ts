@@ -108,7 +108,7 @@ function writeConversion(library: string, itemCount: number) {
   writeFileSync(index, JSON.stringify([{ ...record, parseData }]))
 }
 
-/** In the window. Returns the time from the click on the tab until its first text is painted. */
+/** Runs in the window. Returns the time from the click on the tab until its first text is painted. */
 async function showPane(): Promise<number> {
   await new Promise((resolve) => requestIdleCallback(resolve))
   const tab = [...document.querySelectorAll<HTMLElement>('[role="tab"]')].find(
@@ -121,7 +121,7 @@ async function showPane(): Promise<number> {
   return performance.now() - clicked
 }
 
-/** In the window. Translates through the panel, then sends the same requests again with nobody listening. */
+/** Runs in the window. Translates through the panel, then sends the same requests again without showing the results. */
 async function translate(sdkBaseURL: string) {
   await SIVU.agent.createService({
     name: 'Stand-in',

@@ -1,4 +1,4 @@
-// Questions whose answers stand in long documents: finding the passages, and keeping what finds them.
+// Searching long documents for the passages that answer a question, and storing the embeddings that this needs.
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RetrieveContextsRequest } from '../../../bridge/ai'
@@ -16,7 +16,7 @@ type Service = Awaited<ReturnType<typeof startChatService>>
 
 const RUNS = 7
 
-/** A paper and a book. The first question makes them searchable; the program then starts anew. */
+/** Searches a paper and a book. The first search stores their embeddings; then the application is started again. */
 export async function measureRetrieval(folder: string): Promise<Figure[]> {
   const service = await startChatService()
   const idle = await startIdleProcess()
@@ -28,7 +28,7 @@ export async function measureRetrieval(folder: string): Promise<Figure[]> {
     })
     return await withWindow(userData, async (page, { host }) => {
       const programs = [host, idle]
-      await Promise.all(programs.map(longestStandstill)) // those of the start don't count
+      await Promise.all(programs.map(longestStandstill)) // Forgets the standstills of the start.
       const first = await page.evaluate(search, ['paper', 'book'])
       const [standstill = 0, bareStandstill = 0] = await Promise.all(programs.map(longestStandstill))
       const bare = { what: 'a bare request', value: await timeBareRequests(service) }
@@ -63,7 +63,7 @@ export async function measureRetrieval(folder: string): Promise<Figure[]> {
   }
 }
 
-/** Its vectors are more than a single text could hold. */
+/** Searches a textbook whose embeddings are too large for a single string. */
 export async function measureTextbook(folder: string): Promise<Figure[]> {
   const service = await startChatService()
   const idle = await startIdleProcess()
@@ -99,9 +99,9 @@ function parseVectors(userData: string) {
   for (const name of readdirSync(folder)) JSON.parse(readFileSync(join(folder, name), 'utf8'))
 }
 
-const SENTENCES_PER_PASSAGE = 12 // of 14, the first two stand in the passage before as well
+const SENTENCES_PER_PASSAGE = 12 // A passage has 14, but the first two also end the one before.
 
-/** Texts by name, with the number of their passages. */
+/** `texts` gives the number of passages of each text by its name. */
 function makeLibrary(folder: string, texts: Record<string, number>): string {
   const userData = mkdtempSync(join(folder, 'searching-'))
   writeLibrary(userData, [])
@@ -139,7 +139,7 @@ const addService = (page: PlainPage, { url }: Service) =>
     return SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models })
   }, url)
 
-/** In the window. Returns how long it took. */
+/** Runs in the window. Returns the milliseconds that the search took. */
 async function search(names: string[]): Promise<number> {
   const files = names.map((name) => ({ fileId: name, path: `/texts/${name}.txt`, workspaceId: 'bench' }))
   const question: RetrieveContextsRequest = { query: 'What does it say?', files, similarityThreshold: -1 }

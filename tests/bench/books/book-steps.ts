@@ -1,4 +1,5 @@
-// What a reader of books does, as functions that run in the window of either program. Each is sent there alone.
+// The steps of a reader of books, as functions that run in the window of either program. Only the source of the called
+// function is sent there, so it can use nothing from this file.
 import type { Book, Rendition } from '@likecoin/epub-ts'
 
 export interface Size {
@@ -9,7 +10,7 @@ export interface Size {
 declare const ePub: (url: string) => Book
 declare let bare: { book: Book; rendition: Rendition } | undefined
 
-/** From the click on a book of the library until its text is shown. */
+/** Returns the milliseconds from the click on a book of the library until its text is shown, and the size of the page. */
 export async function openOurs(name: string): Promise<Size & { ms: number }> {
   const clicked = performance.now()
   const cards = [...document.querySelectorAll('article')]
@@ -39,7 +40,7 @@ export async function openBare(name: string, size: Size): Promise<number> {
   return performance.now() - started
 }
 
-/** Chooses the stored translation in the panel, and waits until it stands in the chapter. */
+/** Shows the stored translation, and waits until it is in the chapter. Returns the number of drawn marks. */
 export async function showBilingual() {
   const press = async (name: RegExp) => {
     for (;;) {
@@ -55,7 +56,7 @@ export async function showBilingual() {
   return document.querySelectorAll('[data-cfi-range]').length
 }
 
-/** The time of each turn up to the frame after it, and the longest time for which the window was blocked. */
+/** Returns the time of each turn up to the frame after it, and the longest time for which the window was blocked. */
 export async function turnPages(count: number) {
   const pages = document.querySelector('.epub-container') as Element
   await new Promise((resolve) => requestIdleCallback(resolve))
@@ -70,7 +71,7 @@ export async function turnPages(count: number) {
     const started = performance.now()
     if ('bare' in window) void bare?.rendition.next()
     else document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }))
-    await scrolled // It is told at the start of the frame after the one that shows the turn.
+    await scrolled // The event comes at the start of the frame after the one that shows the turn.
     times.push(performance.now() - started)
     await new Promise((resolve) => setTimeout(resolve, 100))
   }

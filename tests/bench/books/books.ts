@@ -111,7 +111,7 @@ async function compareTurning({ ours, bare }: Programs): Promise<Figure[]> {
   ]
 }
 
-/** A book that stayed in memory would cost its whole file each time. */
+/** A closed book that stayed in memory would add the size of its file each time. */
 async function measureHeapGrowth({ ours: { page } }: Programs): Promise<Figure> {
   const heapMB = async () => {
     await page.send('HeapProfiler.collectGarbage')

@@ -98,7 +98,7 @@ async function measureExport({ page, host }: RunningApp, target: string): Promis
   }
 }
 
-/** Each hundred counts from its first request; the last until the run has shown and stored them all. */
+/** Times each hundred from its first request; the last one until the run has shown and stored everything. */
 async function measureTranslation(page: Page, service: Service): Promise<Figure> {
   await startTranslation(page)
   const gauge = await page.getByRole('button', { name: /^Cancel/ }).elementHandle()

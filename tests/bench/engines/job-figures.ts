@@ -1,4 +1,4 @@
-// What holds for the jobs of every engine.
+// Figures that are measured for the jobs of every engine.
 import { setTimeout as wait } from 'node:timers/promises'
 import { sumBy } from 'es-toolkit'
 import { callEngine, jobProcesses } from '../../plugins/engine-calls'
@@ -10,7 +10,7 @@ import { longestStandstill, startIdleProcess } from '../standstill'
 const MEMORY_SAMPLE_MS = 100
 const WORK_BEFORE_CANCEL_MS = 1500
 
-/** The most that the host and the job's processes take together, in MB. */
+/** Returns the most memory in MB that the host and the processes of the job take together. */
 export async function peakMemory(app: RunningApp, job: () => Promise<unknown>): Promise<number> {
   let peak = 0
   const sampler = setInterval(() => {

@@ -1,4 +1,4 @@
-// What it costs to turn a book into pages, to start with a large wiki, and to store a change of it.
+// How long it takes to generate pages from a book, to start with a large wiki, and to store a change of it.
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { WikiRecord } from '../../../ui/wiki/record'
@@ -24,7 +24,7 @@ export async function measureLearningRuns(folder: string): Promise<Figure[]> {
   return [...(await measureBook(folder)), ...(await measureLargeWiki(folder))]
 }
 
-/** Another edition differs from the failing fragment on. */
+/** Two editions differ from the failing fragment on, and are the same before it. */
 function writeBook(userData: string, edition: string) {
   const chapters = Array.from({ length: CHUNKS }, (_, index) => {
     const isRevised = index + 1 >= FAILING_CHUNK
@@ -83,7 +83,7 @@ async function measureBook(folder: string): Promise<Figure[]> {
   }
 }
 
-/** Returns a function that resolves when the pages are there, and throws when the run has failed. */
+/** Returns a function that generates the pages, and throws when the run fails. */
 async function prepareRuns({ page }: RunningApp, tutorUrl: string, wordsUrl: string) {
   for (const service of [
     { name: 'Tutor', apiKey: 'k', sdkBaseURL: tutorUrl, models: [{ id: 'lantern' }] },

@@ -1,4 +1,4 @@
-// How quickly the pages of a large learning wiki open, and how it bears typing while it is being stored.
+// How quickly the pages of a large learning wiki open, and how quickly typed text appears while the wiki is being stored.
 import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -48,7 +48,7 @@ async function measurePacks(page: PlainPage, title: string): Promise<Figure> {
   return ratio('A pack of 1,000 questions', median(large), 2, 'a pack of 10', median(small))
 }
 
-/** Each time for the first time since the window was loaded: the charts come with the report. */
+/** The window is loaded again before each opening, because the charts are loaded with the first report. */
 async function measureReport(folder: string, page: PlainPage): Promise<Figure> {
   const bare = await startBareCharts(folder)
   const [ours, theirs]: [number[], number[]] = [[], []]
@@ -95,7 +95,7 @@ async function reload(page: PlainPage) {
   while ((await page.evaluate(() => document.title).catch(() => 'old')) === 'old') await wait(50)
 }
 
-/** The whole wiki is stored two seconds after a key, so the next one comes while that happens. */
+/** The whole wiki is stored two seconds after a key press, so the next one comes during the save. */
 async function measureTyping(page: PlainPage): Promise<Figure> {
   await page.evaluate(steps.focusAnswer)
   await page.evaluate(startWatching)

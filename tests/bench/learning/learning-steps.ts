@@ -1,4 +1,4 @@
-// What a learner does, as functions that run in the window, where `putChatTools` has put its tools before.
+// The steps of a learner, as functions that run in the window. `putChatTools` installs `bench` there first.
 
 declare const bench: {
   find(selector: string, text?: string): Promise<HTMLElement>
@@ -10,7 +10,7 @@ export async function openWiki() {
   await bench.find('[role="toolbar"] input')
 }
 
-/** From the click on its title until all of what is named is on the screen. */
+/** Returns the milliseconds from the click on the page's title until all selectors match something on the screen. */
 export async function openPage(title: string, selectors: string): Promise<number> {
   const chooser = (await bench.find('[role="toolbar"] input')) as HTMLInputElement
   chooser.focus()
@@ -26,7 +26,7 @@ export async function openPage(title: string, selectors: string): Promise<number
   }
 }
 
-/** Milliseconds since the bare page began to load. */
+/** Returns the milliseconds from the start of the bare page until its charts are drawn. */
 export async function awaitCharts(): Promise<number> {
   while (!('drawnAt' in window)) await new Promise(requestAnimationFrame)
   return Number(window.drawnAt)

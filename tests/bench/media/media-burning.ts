@@ -16,7 +16,7 @@ const MAX_REQUEST_MS = 100
 const MAX_HOST_MB = 300
 const SAMPLE_INTERVAL_MS = 200
 
-/** As the application encodes without a graphics card. */
+/** The options with which the application encodes without a graphics card. */
 const ENCODING =
   '-c:v libx264 -preset faster -crf 22 -pix_fmt yuv420p -c:a copy -movflags +faststart -f mp4 -y'.split(' ')
 
@@ -89,7 +89,7 @@ export async function measureMediaBurning(folder: string): Promise<Figure[]> {
   }
 }
 
-/** Also tells what the export took from ffmpeg, the host and whoever asked the host for something else. */
+/** Returns the time of the export, the peak memory of ffmpeg and the host, and the slowest other request meanwhile. */
 async function burnWatched(page: Page, host: number, film: MediaExportPayload) {
   const hostBefore = ownMemoryOf(host)
   let [ffmpegMb, hostMb] = [0, 0]

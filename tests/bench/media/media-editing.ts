@@ -133,7 +133,7 @@ async function saveBare({ dataStore }: WindowStores): Promise<number> {
   return times.toSorted((a, b) => a - b)[2] ?? Number.NaN
 }
 
-/** From the key or click until the change is stored and what shows it is drawn. */
+/** Returns the milliseconds from the key press or click until the change is stored and painted. */
 async function timeOfSave(stores: JSHandle<WindowStores>, act: () => Promise<unknown>): Promise<number> {
   const saved = await stores.evaluateHandle(({ mediaSubtitleStore }) => {
     const changeLists = mediaSubtitleStore.changeLists.bind(mediaSubtitleStore)

@@ -1,4 +1,4 @@
-// Three hours of bilingual cues beside a short film, and how the window fares with them.
+// Opens a short film with three hours of bilingual cues, and measures the frames of the window.
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -46,7 +46,7 @@ export async function watch(page: Page, work: () => Promise<unknown>): Promise<W
   return page.evaluate(endWatching)
 }
 
-/** The same video without anything around it. */
+/** Plays the same video without any interface around it. */
 export async function playBare({ dataStore, workspaceStore }: WindowStores, frames: number) {
   const { path = '', workspaceId = '' } = dataStore.originFileData[0] ?? {}
   const video = document.createElement('video')

@@ -77,7 +77,7 @@ async function measureTranslation(page: Page): Promise<Figure[]> {
   ]
 }
 
-/** How long the window works in a second. */
+/** Returns for how many milliseconds of a second the window is busy. */
 async function busyTime(session: CDPSession): Promise<number> {
   const read = async () => {
     const { metrics } = await session.send('Performance.getMetrics')

@@ -1,4 +1,4 @@
-// Opening and playing a recording with three hours of cues, and what arrives while a job runs.
+// Opening and playing a recording with three hours of cues, and showing the segments of a running transcription.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { JSHandle, Page } from 'playwright-core'
@@ -14,7 +14,7 @@ const RUNS = 5
 const FRAMES = 240
 const MAX_CLICK_MS = 50
 const MAX_STALL_MS = 100
-/** Segments that are timed at the beginning and at the end. */
+/** The number of segments that are timed at the beginning, and again at the end. */
 const SAMPLE = 100
 const SEGMENT_INTERVAL_MS = 20
 
@@ -86,7 +86,7 @@ async function waitFrames(count: number) {
   for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame)
 }
 
-/** Until the row is marked as the one that is spoken. */
+/** Times a click on a time until its row is marked as the current one. */
 async function measureClick(page: Page, bareFrame: number): Promise<Figure> {
   const times = await page.evaluate(async (runs) => {
     document.querySelector('video')?.pause()
@@ -125,17 +125,17 @@ async function measureLiveSegments(
     const { metrics } = await client.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN
   }
-  const hear = (from: number, to: number, intervalMs: number) =>
-    stores.evaluate(hearSegments, { from, to, intervalMs })
+  const add = (from: number, to: number, intervalMs: number) =>
+    stores.evaluate(addSegments, { from, to, intervalMs })
   const timeSample = async (from: number) => {
     const before = await busySeconds()
-    await hear(from, from + SAMPLE, SEGMENT_INTERVAL_MS)
+    await add(from, from + SAMPLE, SEGMENT_INTERVAL_MS)
     return ((await busySeconds()) - before) * 1000
   }
   let [first, last] = [0, 0]
   const { stall } = await watch(page, async () => {
     first = await timeSample(0)
-    await hear(SAMPLE, CUE_COUNT - SAMPLE, 2)
+    await add(SAMPLE, CUE_COUNT - SAMPLE, 2)
     last = await timeSample(CUE_COUNT - SAMPLE)
   })
   return [
@@ -150,7 +150,7 @@ async function measureLiveSegments(
   ]
 }
 
-async function hearSegments(
+async function addSegments(
   { pluginStore }: WindowStores,
   { from, to, intervalMs }: { from: number; to: number; intervalMs: number },
 ) {

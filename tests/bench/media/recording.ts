@@ -64,7 +64,7 @@ export async function measureRecording(folder: string): Promise<Figure[]> {
   }
 }
 
-/** Resolves when `event` has happened after the click. */
+/** Clicks the button, and resolves once `event` has happened. */
 async function press(page: Page, name: string, event: 'recording' | 'released'): Promise<Watch> {
   await page.evaluate(() => Object.assign(watch, { clicked: 0, answered: 0, recording: 0, released: 0 }))
   await voiceAdder(page).getByRole('button', { name }).click()

@@ -4,7 +4,7 @@ const LINES_PER_PAGE = 46
 const WORDS_PER_LINE = 11
 const syllables = 'ka ro mi ten sul da ver li no pra es tu gon wi fal'.split(' ')
 
-/** A book of made-up words, the same at every call. The word "needle" stands on every hundredth page. */
+/** Returns a book of made-up words, the same at every call. The word "needle" is on every hundredth page. */
 export function makeLongPdf(pageCount: number): Buffer {
   const file = new PdfFile()
   const font = file.add('/Type /Font /Subtype /Type1 /BaseFont /Times-Roman')
@@ -18,7 +18,7 @@ export interface Picture {
   height: number
 }
 
-/** Each page is a picture of its own, although all look the same. */
+/** Each page has its own copy of the picture, as the pages of a scan do. */
 export function makeScannedPdf({ jpeg, width, height }: Picture, pageCount: number): Buffer {
   const file = new PdfFile()
   const kind = `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`
@@ -50,11 +50,11 @@ function startRandom(seed: number) {
 const CATALOG = 1
 const PAGES = 2
 
-/** What is added is answered as a reference to it, such as "7 0 R". */
+/** Writes a PDF object by object. `add` returns the reference to the new object, such as "7 0 R". */
 class PdfFile {
   readonly #parts: Buffer[] = []
   #length = 0
-  /** Where each object begins; those of the catalog and of the list of pages come last. */
+  /** The offset of each object. The first two, the catalog and the list of pages, are written last. */
   readonly #places = [0, 0]
   readonly #pages: string[] = []
 

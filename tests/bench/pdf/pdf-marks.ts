@@ -1,4 +1,4 @@
-// Reading and marking pages that are full of marks already.
+// Scrolling and marking pages that are full of marks already.
 import { setTimeout as wait } from 'node:timers/promises'
 import { makeAnnotations } from '../../pdf-library'
 import { type Figure, median } from '../figure'
@@ -17,10 +17,10 @@ import {
 } from './pdf-steps'
 
 const RUNS = 3
-const MARKED_PAGES = 9 // as many as one scrolls past
+const MARKED_PAGES = 9 // `scroll` passes that many.
 const DRAWING_MS = 1500
 const TWO_FRAMES_MS = 34
-const ALT = 1 // selects text, whatever lies upon it
+const ALT = 1 // The Alt key selects text even where a mark covers it.
 
 export function measureMarks(folder: string): Promise<Figure[]> {
   const annotations = makeAnnotations('marked', 200, MARKED_PAGES)
@@ -65,7 +65,7 @@ async function scrollBoth({ ours, bare }: Programs, what: string): Promise<Figur
   ]
 }
 
-/** Beside the browser's own selection of text, which any of these movements makes in the bare viewer. */
+/** The reference is the browser's own selection of text, which is what dragging does in the bare viewer. */
 async function compareDragging(programs: Programs): Promise<Figure[]> {
   await wait(DRAWING_MS)
   const { ours, bare } = programs

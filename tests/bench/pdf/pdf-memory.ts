@@ -1,5 +1,5 @@
-// What many open books take, all processes together. Reads Linux's own numbers. No other browser runs meanwhile: the
-// pages of memory that two of them share would count by half.
+// The memory of all processes together while many books are open. Reads Linux's own numbers. No other browser may run
+// meanwhile, because only half of the memory that two browsers share would count for each.
 import { setTimeout as wait } from 'node:timers/promises'
 import { memoryOf } from '../../processes'
 import { type Figure, median, ratio, timed } from '../figure'
@@ -86,14 +86,14 @@ async function openAll({ page, processId }: Program): Promise<Figure[]> {
   ]
 }
 
-/** At the place where it was left, as a return to its tab: most books begin with a page that is drawn faster. */
+/** Opens a closed book again, at the page where it was left, so that the time compares with a return to its tab. */
 async function reopen(page: PlainPage, name: string): Promise<number> {
   await page.evaluate(closeLastTab)
   await page.evaluate(showHome)
   await wait(SETTLING_MS)
   return timed(async () => {
     await page.evaluate(openDocument, name)
-    await page.evaluate(showDocument, name) // until all pages in sight are drawn
+    await page.evaluate(showDocument, name) // Waits until all visible pages are drawn.
     await page.evaluate(whenPageDrawn)
   })
 }

@@ -14,7 +14,7 @@ import { pagesSize, putTools } from './pdf-steps'
 
 export interface Program {
   page: PlainPage
-  /** With all that it starts, the whole program. */
+  /** The process that has started all others of the program. */
   processId: number
   stop(): Promise<unknown>
 }
@@ -24,7 +24,7 @@ export interface Programs {
   bare: Program
 }
 
-/** Runs both, each with the same documents, and ends them afterwards. */
+/** Runs both programs with the same documents, and ends them afterwards. */
 export async function withPrograms<T>(
   folder: string,
   documents: StoredDocument[],
@@ -42,7 +42,7 @@ export async function withPrograms<T>(
   }
 }
 
-/** Of small pages more come by while one scrolls. Call it while ours shows a document. */
+/** Gives both the same space for pages, so that scrolling passes as many. Call it while ours shows a document. */
 export async function giveSameSize({ ours, bare }: Programs) {
   const size = await ours.page.evaluate(pagesSize)
   await bare.page.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 1, mobile: false })
@@ -74,7 +74,7 @@ function startBareViewer(folder: string, documents: StoredDocument[]): Promise<P
   return startBarePage(folder, findFile, 'PDFViewerApplication')
 }
 
-/** A browser of its own that shows the file at "/". It is ready when its window has the global `readyName`. */
+/** Starts another browser that shows the file at "/". Resolves once its window has the global `readyName`. */
 export async function startBarePage(
   folder: string,
   findFile: (url: string) => Buffer | undefined,

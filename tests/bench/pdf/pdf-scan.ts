@@ -53,7 +53,7 @@ async function compare(programs: Programs): Promise<Figure[]> {
   ]
 }
 
-/** A page of an old book as a scanner sees it, with 300 points an inch. */
+/** Returns a page of an old book as a scanner with 300 dpi would see it. */
 async function takePicture(): Promise<Picture> {
   const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   const browser = await chromium.launch({ executablePath: findBrowser(), args })
@@ -66,7 +66,7 @@ async function takePicture(): Promise<Picture> {
   }
 }
 
-/** Paper has a grain, without which the picture would be packed far too small. */
+/** Draws the grain of paper, too: without it the compressed picture would be far too small. */
 async function drawScan({ width, height }: { width: number; height: number }) {
   const canvas = new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D

@@ -1,5 +1,5 @@
-// What a reader does, as functions that run in the window of either program. Each is sent there alone: besides the
-// browser it may use only `bench`, which has to be put there first.
+// The steps of a reader, as functions that run in the window of either program. Only the source of the called function is
+// sent there, so it can use nothing from this file but `bench`, which `putTools` installs in the window first.
 import type { ViewerApplication } from '../../../base/pdf/viewer-page'
 
 /** The window that shows the pages: the bare viewer itself, or the frame in ours. */
@@ -8,9 +8,9 @@ type BareWindow = PagesWindow & { PDFViewerApplication: { open(data: Uint8Array)
 
 declare const bench: {
   pagesWindow(): PagesWindow
-  /** Returns in the end for how many milliseconds the window was held up at most. */
+  /** Starts watching. The returned function ends it and returns the longest time for which the window was blocked. */
   watchStalls(): () => number
-  /** Returns in the end how long each move of the pointer took until what it changes was painted. */
+  /** Starts watching. The returned function ends it and returns how long each move of the pointer took to be painted. */
   watchMoves(): () => number[]
 }
 
@@ -41,17 +41,17 @@ export function putTools() {
     let painted = 0
     prototype.restore = function () {
       restore.call(this)
-      painted = pages.performance.now() // whatever is painted on a page ends with it
+      painted = pages.performance.now() // All painting on a page ends with this call.
     }
     const times: number[] = []
     const onMove = async ({ timeStamp }: Event) => {
       do await new Promise(pages.requestAnimationFrame)
       while (isOurs && painted < timeStamp)
-      const { port1, port2 } = new MessageChannel() // a task of its own comes after the frame
+      const { port1, port2 } = new MessageChannel() // A new task runs after the frame is painted.
       port1.onmessage = () => times.push(pages.performance.now() - timeStamp)
       port2.postMessage(null)
     }
-    const kinds = ['pointermove', 'dragover'] // the browser's own dragging takes the pointer's place
+    const kinds = ['pointermove', 'dragover'] // The browser's own dragging sends no moves of the pointer.
     for (const kind of kinds) pages.addEventListener(kind, onMove, { capture: true })
     return () => {
       for (const kind of kinds) pages.removeEventListener(kind, onMove, { capture: true })
@@ -62,7 +62,7 @@ export function putTools() {
   Object.assign(globalThis, { bench: { pagesWindow, watchStalls, watchMoves } })
 }
 
-/** From the click on a document of the library to its first page, and from when its bytes are in the window. */
+/** Returns the milliseconds to the first page: from the click on the document, and from the arrival of its bytes. */
 export async function openDocument(name: string) {
   const open = new Set(document.querySelectorAll('iframe'))
   const cards = () => [...document.querySelectorAll('article')]
@@ -125,7 +125,7 @@ export function showHome() {
   tabs.find((tab) => tab.textContent === 'Home')?.click()
 }
 
-/** From the click on the tab of an open document to its pages. */
+/** Returns the milliseconds from the click on the tab of an open document until its visible pages are drawn. */
 export async function showDocument(name: string) {
   const clicked = performance.now()
   const tabs = [...document.querySelectorAll<HTMLElement>('[role="tab"]')]
@@ -139,7 +139,7 @@ export async function showDocument(name: string) {
   }
 }
 
-/** From the bytes to the first page. */
+/** Returns the milliseconds from the arrival of the bytes to the first page. */
 export async function openBare(name: string) {
   const { eventBus, open } = (window as unknown as BareWindow).PDFViewerApplication
   const data = new Uint8Array(await (await fetch(`${name}.pdf`)).arrayBuffer())
@@ -179,7 +179,7 @@ export async function scroll() {
   return { slowFrame: times[190] as number, blankFrames }
 }
 
-/** Searches as one types. Times count from the end of the typing. */
+/** Types a word into the find bar. The returned times count from the last key. */
 export async function findInReader(word: string, count: number) {
   const press = { key: 'f', code: 'KeyF', ctrlKey: true, bubbles: true, cancelable: true }
   document.body.dispatchEvent(new KeyboardEvent('keydown', press))
@@ -218,7 +218,7 @@ export async function findBare(word: string, count: number) {
   return { first, all: performance.now() - started, stall: endStalls() }
 }
 
-/** Where a point of the first page lies in the window. */
+/** Converts a point of the first page to a point of the window. */
 export function findPlace(x: number, y: number) {
   const pages = bench.pagesWindow()
   const page = pages.PDFViewerApplication.pdfViewer.getPageView(0)

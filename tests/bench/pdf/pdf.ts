@@ -8,7 +8,7 @@ import { giveSameSize, type Programs, withPrograms } from './pdf-programs'
 import { closeDocument, findBare, findInReader, jumpAhead, openBare, openDocument, scroll } from './pdf-steps'
 
 const RUNS = 3
-/** It stands on the pages 689, 715 and 2,176: a search from page 700 finds the last one after a whole round. */
+/** The word is on the pages 689, 715 and 2,176, so a search from page 700 has to go round the whole book. */
 const WORD = 'deleting'
 const WORD_COUNT = 3
 const SEARCH_MS_PER_PAGE = 5

@@ -74,7 +74,7 @@ function writeTranslatedBook(folder: string): string {
   return userData
 }
 
-/** Runs in the window: from the press until the old pages have given way to the new ones. */
+/** Runs in the window. Returns the milliseconds from the click until the new pages have replaced the old ones. */
 async function switchMode(mode: string) {
   const oldFrame = document.querySelector('.primary > iframe')
   const pressed = performance.now()

@@ -1,4 +1,4 @@
-// The least that shows the two charts of a diagnosis report.
+// The smallest page that shows the two charts of a diagnosis report.
 import '@mantine/core/styles.layer.css'
 import { MantineProvider } from '@mantine/core'
 import { createRoot } from 'react-dom/client'

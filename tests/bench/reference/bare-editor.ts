@@ -1,4 +1,4 @@
-// The least that a text on the screen needs.
+// The smallest editor that shows a text.
 import { EditorView } from '@codemirror/view'
 
 export default function openBareEditor(text: string) {

@@ -1,9 +1,9 @@
-// The least that a program with a window of this browser can be: an extension with one empty page.
+// The smallest program with a window of this browser: an extension with one empty page.
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Browser } from '../../../main/platform/chromium/browser'
 
-/** Returns a function that starts it, with the same profile each time, and resolves once its page is painted. */
+/** Returns a function that starts the program, always with the same profile, and resolves once its page is painted. */
 export function prepareBareWindow(folder: string): () => Promise<Browser> {
   const extension = writeExtension(folder)
   const profileFolder = mkdtempSync(join(folder, 'bare-browser-'))

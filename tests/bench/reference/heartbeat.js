@@ -1,4 +1,5 @@
-// Loaded into a Node.js process: prints after each SIGUSR2 how long it has stood still at most since the one before.
+// Loaded into a Node.js process. On each SIGUSR2 it prints the longest time for which the event loop was blocked since the
+// signal before.
 import { monitorEventLoopDelay } from 'node:perf_hooks'
 
 const delays = monitorEventLoopDelay({ resolution: 1 })

@@ -25,8 +25,8 @@ const DRAG_STEPS = 40
 const FRAME_MS = 16
 
 /**
- * A page at the debugging port of its browser. Playwright would have itself told of every byte that arrives there, and
- * would measure that: a document of 90 MB then takes half a minute.
+ * A page at the debugging port of its browser. Playwright isn't used, because it is sent all network data of the page, which
+ * falsifies the times: a document of 90 MB then takes half a minute to open.
  */
 export class PlainPage {
   readonly #calls = new Map<number, (answer: Answer) => void>()
@@ -68,7 +68,7 @@ export class PlainPage {
     return answer.result as Result
   }
 
-  /** The function goes there alone, so it may use nothing from around it. */
+  /** Only the source of the function is sent to the page, so it can use nothing from outside itself. */
   async evaluate<Values extends unknown[], Result>(
     work: (...values: Values) => Result,
     ...values: Values
@@ -83,7 +83,7 @@ export class PlainPage {
     return result.value
   }
 
-  /** Draws the pressed pointer from one place to another, a step each frame. */
+  /** Drags from one place to another, one step in each frame. */
   async drag(from: Place, to: Place, modifiers = 0) {
     const mouse = (type: string, { x, y }: Place, buttons: number) =>
       this.send('Input.dispatchMouseEvent', {
@@ -109,7 +109,7 @@ export class PlainPage {
   }
 }
 
-/** Which port a browser has chosen that was started with the port 0. */
+/** Returns the port that a browser has chosen which was started with the port 0. */
 export async function debuggingPort(profileFolder: string): Promise<string> {
   const path = join(profileFolder, 'DevToolsActivePort')
   for (;;) {

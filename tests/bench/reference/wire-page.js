@@ -36,7 +36,7 @@ const timed = async (work) => {
   return performance.now() - started
 }
 
-/** How long the work takes, and the longest that the page stands still meanwhile. */
+/** Returns how long the work takes, and the longest time for which the page is blocked meanwhile. */
 async function watched(work) {
   let last = performance.now()
   let block = 0
@@ -91,6 +91,6 @@ async function measure({ ask, onPush }) {
 
 const bareAddress = await hostChannel.invoke('bare-address')
 const bare = await openBareSocket(bareAddress)
-await measure(bare) // both ways warm
+await measure(bare) // Both connections are warmed up first.
 await measure(bridge)
 await hostChannel.invoke('measured', { bridge: await measure(bridge), bare: await measure(bare) })

@@ -18,7 +18,7 @@ export interface ComparedPage extends PageMeasures {
 
 export interface ComparedPaper {
   pages: ComparedPage[]
-  /** Letters of the translations that the pages lack, or have too many. */
+  /** How many letters of the translations are missing on the pages. Negative when there are too many. */
   lostLetters: number
 }
 

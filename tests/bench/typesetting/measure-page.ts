@@ -14,10 +14,11 @@ import { median, mostCommon, roundTo, shareOf } from '../../../engines/common/pa
 export interface PageMeasures {
   /** The size of the body text, as a share of its source's. */
   sizeRatio: number
-  /** The shares of the body's lines whose size or distance differs from the others, beyond those of the source. */
+  /** The share of lines whose size differs from the usual one, less the same share in the source. */
   unevenSizes: number
+  /** The same for the distances of lines. */
   unevenPitches: number
-  /** New characters that lie on other ones. */
+  /** The number of new characters that overlap others. */
   overlaps: number
   /** By how many lines the largest gap in a column exceeds that of the source. */
   extraGapLines: number
@@ -107,7 +108,7 @@ function countOverlaps(fresh: readonly Glyph[], all: readonly Glyph[]): number {
   }).length
 }
 
-/** Follows the text downwards: where white space begins below a line, the source has as much, or the gap is new. */
+/** Returns by how much the white space below a line exceeds that of the source, for the worst line. */
 function extraGap(source: PageContent, translated: PageContent, lines: readonly Segment[]): number {
   const gaps = lines.map((line) => {
     const inColumn = (box: Box) => overlapX(box, line) > 1

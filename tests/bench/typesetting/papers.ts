@@ -4,7 +4,7 @@ import { samplePath } from '../../samples'
 export interface Paper {
   name: string
   path: string
-  /** As the engine takes them. */
+  /** The range of pages, in the format that the engine takes. */
   pages: string
 }
 

@@ -10,7 +10,7 @@ const PROSE: Record<ScriptedLanguage, string> = {
 const LENGTH_FACTORS: Record<ScriptedLanguage, number> = { de: 1.18, zh_cn: 0.31 }
 const FORMULA_MARK = /(\{v\d+\})/
 
-/** Each text goes on where the last one ended, so that neighbours differ. */
+/** Each text continues the prose where the last one ended, so that neighbours differ. */
 export function scriptedTranslator(language: ScriptedLanguage): (source: string) => string {
   const prose = PROSE[language]
   let at = 0
