@@ -15,7 +15,7 @@ declare module 'vitest' {
 
 export default function prepareJourneys(project: TestProject) {
   execFileSync(process.execPath, ['scripts/build.mjs'], { stdio: 'inherit' })
-  const application = mkdtempSync(resolve('node_modules/.cache/sivu/journeys-')) // there it finds its packages
+  const application = mkdtempSync(resolve('node_modules/.cache/sivu/journeys-')) // In this place it finds its packages.
   cpSync('dist', application, { recursive: true })
   const userData = mkdtempSync(join(tmpdir(), 'sivu-journeys-'))
   project.provide('applicationFolder', application)

@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
 
-/** Drops files of the system, as it does it itself: only so the page can learn where they lie. */
+/** Drops files through the browser's input, as the system does. Only then can the page learn their paths. */
 export async function dropFiles(target: Locator, files: string[]) {
   const box = await target.boundingBox()
   if (!box) throw new Error(`${target} is not in the window`)

@@ -15,7 +15,7 @@ export async function highlightLine(line: Locator) {
 
 const STILL_MS = 300 // The longest slide of a panel.
 
-/** A page's text is there before the panels have slid and all page sizes are known, and both move it. */
+/** Waits until the line stays in its place. It moves while panels slide and while the sizes of all pages are being read. */
 export async function settledBox(line: Locator) {
   await line.evaluate(() => PDFViewerApplication.pdfViewer.pagesPromise)
   for (let before = await line.boundingBox(); ; ) {

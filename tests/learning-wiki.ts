@@ -1,4 +1,4 @@
-// A learning wiki in the real window, with a model that answers by the schema it is given.
+// Steps in the learning wiki, with a stand-in for the model that answers by the schema of each question.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach } from 'vitest'
 import type { WikiRecord } from '../ui/wiki/record'
@@ -43,7 +43,7 @@ export function withLearningServices() {
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-/** As it lies on the disk. */
+/** Returns the stored wiki. */
 export async function readWiki({ page }: RunningApp): Promise<WikiRecord> {
   const [wiki] = await page.evaluate(() => SIVU.file.getWikiData())
   return wiki as unknown as WikiRecord
@@ -61,7 +61,7 @@ export async function createWiki(page: Page, ...sources: string[]) {
   await page.getByText(`已处理 ${sources.length} 个资料，失败 0 个。`).waitFor()
 }
 
-/** Starts a run and waits for its end, whatever that is. */
+/** Starts a run, and waits until it has succeeded or failed. */
 export async function generate(page: Page, need = 'whale') {
   await page.getByRole('textbox', { name: '补充目标' }).fill(need)
   await button(page, '生成页面').click()

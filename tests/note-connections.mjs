@@ -1,8 +1,8 @@
-// Loaded into Node.js by `outside-addresses.ts`: writes down each host outside this machine that the process looks for.
+// Loaded into Node.js by `outside-addresses.ts`. Records each host outside this machine that the process looks up or connects to.
 import { subscribe } from 'node:diagnostics_channel'
 import { appendFileSync } from 'node:fs'
 
-/** Or the path of a local socket. */
+/** Addresses of this machine, and paths of local sockets. */
 const LOOPBACK = /^(localhost$|127\.|::1$|::ffff:127\.|[/\\])/
 
 const note = (host) => {

@@ -1,4 +1,4 @@
-// Which addresses outside this machine an application contacts.
+// Records which addresses outside this machine an application contacts.
 import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { type AddressInfo, createServer } from 'node:net'
@@ -8,8 +8,8 @@ import { pathToFileURL } from 'node:url'
 const HOOK = pathToFileURL(join(import.meta.dirname, 'note-connections.mjs')).href
 
 /**
- * The application started with `env` sends what its browser, agent and other programs want from outside to a proxy, which
- * refuses it. Node.js uses no proxy by itself, and notes its connections in the file.
+ * With `env`, the browser, the agent and other programs of the application send their requests to a proxy, which records and
+ * refuses them. Node.js doesn't use a proxy by itself, so its connections are recorded in the file.
  */
 export async function recordOutsideAddresses(file: string) {
   const asked: string[] = []

@@ -1,4 +1,4 @@
-// A library with PDFs, books, recordings and what lies beside them, as an earlier run of the application would have left it.
+// Writes a library with documents and their side files, as an earlier run of the application would have left it.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { LibraryFileRecord } from '../bridge/records'
@@ -10,7 +10,7 @@ export interface StoredDocument {
   annotations?: object[]
   /** Other files beside it, such as the transcript, by their names without ".json". */
   parts?: Record<string, unknown>
-  /** Laid over its record in the library's list. */
+  /** Replaces fields of its record in the library's list. */
   record?: Partial<LibraryFileRecord>
 }
 
@@ -98,11 +98,11 @@ function contentOf(document: AnyStoredDocument) {
 const COLORS = ['#ffd400', '#ff6666', '#5fb236', '#2ea8e5', '#a28ae5']
 const KINDS = ['highlight', 'ink', 'note', 'image', 'text', 'underline', 'highlight'] as const
 const LINE = 15 // points
-/** One grey pixel: to draw the true pictures is not what is measured. */
+/** One grey pixel. Drawing real pictures would only falsify what is measured. */
 const PICTURE =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNoAAAAggCBd81ytgAAAABJRU5ErkJggg=='
 
-/** All kinds in turn, spread evenly over the first pages. */
+/** Returns annotations of all kinds in turn, spread evenly over the first pages. */
 export function makeAnnotations(fileId: string, count: number, pageCount: number): object[] {
   return Array.from({ length: count }, (_, index) => {
     const type = KINDS[index % KINDS.length] as (typeof KINDS)[number]

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import type { ViewerWindow } from '../base/pdf/viewer-page'
 import { highlightLine } from './highlight-line'
 
-/** An engine starts a program of its own, which takes seconds on a busy machine. */
+/** An engine starts another program first, which takes seconds on a busy machine. */
 export const ENGINE_WAIT = { timeout: 90_000 }
 
 export async function addService(page: Page, name: string, sdkBaseURL: string, model: string) {
@@ -36,14 +36,14 @@ export async function openHistory(page: Page) {
   return panel.getByRole('listitem')
 }
 
-/** Resolves when the old pages have gone. */
+/** Resolves once the new pages have replaced the old ones. */
 export async function chooseMode(page: Page, mode: 'Original' | 'Translated' | 'Bilingual') {
   const oldFrame = await page.locator('.primary > iframe').elementHandle()
   await page.locator('.reading-mode-tabs').getByText(mode, { exact: true }).click()
   await oldFrame?.waitForElementState('hidden')
 }
 
-/** What stands on the screen. Undefined during a switch, while the old pages still cover the new ones. */
+/** Returns how the reader shows the pages. Undefined during a switch, while the old pages still cover the new ones. */
 export const shownPages = (page: Page) =>
   page.evaluate(() => {
     const frames = document.querySelectorAll<HTMLIFrameElement>('.primary > iframe')

@@ -1,7 +1,7 @@
-// What Linux tells about running processes.
+// Reads what Linux knows about running processes.
 import { readdirSync, readFileSync } from 'node:fs'
 
-/** A process that has ended but wasn't collected yet doesn't count. */
+/** Returns false for a process that has ended but still has an entry. */
 export const isRunning = (processId: number): boolean => !['Z', undefined].includes(statusOf(processId)[0])
 
 export function descendantsOf(processId: number): number[] {
@@ -20,17 +20,17 @@ export const commandLineOf = (processId: number): string =>
 export const agentProcessesOf = (hostId: number): number[] =>
   descendantsOf(hostId).filter((id) => /agent-guard|^claude/.test(commandLineOf(id)))
 
-/** In MB, of the process and all that it has started; what they share counts once. */
+/** Returns the memory in MB of the process and all that it has started. Shared memory counts once. */
 export const memoryOf = (processId: number): number =>
   [processId, ...descendantsOf(processId)].reduce((sum, id) => sum + ownMemoryOf(id), 0)
 
-/** In MB. */
+/** Returns the memory in MB of the process alone. Memory that it shares with others counts in part. */
 export const ownMemoryOf = (processId: number): number =>
   Number(/^Pss:\s+(\d+)/m.exec(readProcess(processId, 'smaps_rollup'))?.[1] ?? 0) / 1024
 
 const CPU_TICK_MS = 10
 
-/** Milliseconds of the processor that the process has taken, with all that it has started and that has ended. */
+/** Returns the processor time in milliseconds of the process and of those that it had started and that have ended. */
 export function cpuTimeOf(processId: number): number {
   const [own, system, ofChildren, systemOfChildren] = statusOf(processId).slice(11, 15).map(Number)
   return ((own ?? 0) + (system ?? 0) + (ofChildren ?? 0) + (systemOfChildren ?? 0)) * CPU_TICK_MS
@@ -38,7 +38,7 @@ export function cpuTimeOf(processId: number): number {
 
 const LISTENING = '0A'
 
-/** The local addresses at which somebody listens on this port, as the kernel writes them. */
+/** Returns the local addresses at which a process listens on the port, as the kernel writes them. */
 export function listenersOn(port: number): string[] {
   const sockets = ['tcp', 'tcp6'].flatMap((kind) => readFileSync(`/proc/net/${kind}`, 'utf8').split('\n'))
   return sockets
@@ -52,7 +52,7 @@ export function listenersOn(port: number): string[] {
 /** The state, the parent's id, and so on. */
 const statusOf = (processId: number) => readProcess(processId, 'stat').split(') ')[1]?.split(' ') ?? []
 
-/** It may have ended meanwhile. */
+/** Returns an empty text if the process has ended meanwhile. */
 function readProcess(processId: number, file: string): string {
   try {
     return readFileSync(`/proc/${processId}/${file}`, 'utf8')

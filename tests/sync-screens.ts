@@ -1,4 +1,4 @@
-// Setting up and running a sync as a user does.
+// Steps that set up and run a sync as a user does.
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { account } from '../main/library/sync/testing/servers'
@@ -15,7 +15,7 @@ export async function closeSettings(page: Page) {
   await settingsOf(page).waitFor({ state: 'hidden' })
 }
 
-/** Begins at the workspace, which leads to the connections while there is none. */
+/** Starts in the settings of the workspace. They lead to the connections while there are none. */
 export async function setUpSync(page: Page, url: string) {
   const settings = settingsOf(page)
   await openWorkspaceSettings(page)

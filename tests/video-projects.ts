@@ -1,4 +1,4 @@
-// Video projects as a page reaches them: by the names of their requests.
+// Sends the requests for video projects from the window, since no screen offers them.
 import { createWriteStream, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -25,7 +25,7 @@ export const invoke = <Name extends VideoRequestName>(
     RequestAnswer<Name>
   >
 
-/** The data of a request that succeeds; fails with the error of another. */
+/** Returns the data of a successful request, and throws the error of a failed one. */
 export async function request<Name extends Exclude<VideoRequestName, `${string}-${'task' | 'path'}`>>(
   app: RunningApp,
   name: Name,
@@ -36,7 +36,7 @@ export async function request<Name extends Exclude<VideoRequestName, `${string}-
   return reply.data as never
 }
 
-/** Keeps the task events from now on. Returns a function that reads them. */
+/** Records the task events from now on. Returns a function that returns them. */
 export async function watchTasks({ page }: RunningApp): Promise<() => Promise<HyperframesTaskEvent[]>> {
   const events = await page.evaluateHandle(() => {
     const events: HyperframesTaskEvent[] = []
@@ -70,7 +70,7 @@ ${'<p>Streets with old trees stay six degrees cooler than streets without them, 
   )
 }
 
-/** A package of the video tool with another script, at its place or elsewhere in the package. */
+/** Writes a package of the video tool that contains only the script, by default in place of the tool's program. */
 export async function packScriptedTool(
   archive: string,
   script = '',

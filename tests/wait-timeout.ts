@@ -1,5 +1,5 @@
-// Loaded before each file of tests. What is waited for ends the waiting, so only a test that fails notices these limits; and
-// a second, which is what `vi.waitFor` gives by itself, is little on a busy machine.
+// Loaded before each test file. The default timeout of `vi.waitFor`, one second, is too short on a busy machine. A longer one
+// delays only tests that fail.
 import { vi } from 'vitest'
 
 const WAIT_TIMEOUT_MS = 20_000

@@ -7,10 +7,10 @@ import { writeLibrary } from './pdf-library'
 
 export const WIKI_FILE = 'Sivu.library/wiki-data/algebra.json'
 
-/** As large as a wiki becomes in years: about 3 MB. */
+/** Returns a wiki of about 3 MB, as large as it becomes in years. */
 export const largeWiki = (): WikiRecord => sampleWiki({ questionCount: 1000, nodeCount: 500, noteCount: 183 })
 
-/** Beside it the library lists as many documents as are wanted, without their files. */
+/** `documentCount` adds documents to the list of the library, without their files. */
 export function writeWiki(userData: string, wiki: WikiRecord, documentCount = 0) {
   writeLibrary(userData, [])
   const records = Array.from({ length: documentCount }, (_, index) => ({

@@ -33,7 +33,7 @@ export async function chooseTranslationService(page: Page, url: string, modelId:
   }, input)
 }
 
-/** In the shown reader. */
+/** Starts the translation in the visible reader. */
 export async function startTranslation(page: Page) {
   await page.getByRole('button', { name: 'Translate', exact: true }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Translate', exact: true }).click()
@@ -66,7 +66,7 @@ export function hostileDocx(outside: string): Record<string, string> {
   )
 }
 
-/** In the colour that `docxEntries` is given. */
+/** Returns a paragraph in the colour that `docxEntries` gets. */
 export const styledParagraph = (text: string) =>
   `<w:p><w:pPr><w:pStyle w:val="E"/></w:pPr>${textRun(text)}</w:p>`
 

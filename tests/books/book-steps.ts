@@ -1,4 +1,4 @@
-// What journeys do with a book in the window.
+// Steps of journeys that read a book in the window.
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 
@@ -20,7 +20,7 @@ export async function goToEntry(page: Page, name: string | RegExp) {
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
 }
 
-/** Whether some of the element lies on the page that is turned up. A chapter's frame holds all its pages. */
+/** Returns whether a part of the element is on the shown page. The frame of a chapter contains all its pages. */
 export const isOnPage = (element: Locator) =>
   element.evaluate((element) => {
     const frame = element.ownerDocument.defaultView?.frameElement
@@ -34,7 +34,7 @@ export const isOnPage = (element: Locator) =>
 
 export const expectOnPage = (element: Locator, isOn = true) => expect.poll(() => isOnPage(element)).toBe(isOn)
 
-/** The window's point over the first letters of an element of the chapter. Playwright's own click would scroll. */
+/** Returns where in the window the text of an element of the chapter starts. Playwright's own click would scroll. */
 export const startOf = (element: Locator) =>
   element.evaluate((element) => {
     const { ownerDocument: content } = element
@@ -45,7 +45,7 @@ export const startOf = (element: Locator) =>
     return { x: origin.x + box.x + 2, y: origin.y + box.y + box.height / 2 }
   })
 
-/** Raw input goes to whatever lies at the point, and a popup that has been closed still lies there while it fades. */
+/** Waits until nothing covers the text. A closed popup is still there while it fades, and would get the click. */
 async function uncoveredStartOf(page: Page, element: Locator) {
   const isUncovered = ({ x, y }: { x: number; y: number }) =>
     Boolean(document.elementFromPoint(x, y)?.closest('.epub-container'))
@@ -58,7 +58,7 @@ export async function clickText(page: Page, element: Locator, clickCount = 1) {
   await page.mouse.click(x, y, { clickCount })
 }
 
-/** Playwright's own drag never ends while a sealed frame is in the page. */
+/** Selects text. Playwright's own drag never ends while there is a sandboxed frame in the page. */
 export async function dragOver(page: Page, element: Locator, pixels: number) {
   const { x, y } = await uncoveredStartOf(page, element)
   const session = await page.context().newCDPSession(page)

@@ -13,11 +13,11 @@ interface BookOptions {
   head?: string
   css?: string
   direction?: 'rtl'
-  /** Beside the chapters. Names that end in ".png" are listed as pictures. */
+  /** More files, by name. Names that end in ".png" are listed as pictures. */
   files?: Record<string, string | Buffer>
 }
 
-/** A valid EPUB 3, as far as its chapters are. */
+/** Returns an EPUB 3 file, which is valid if its chapters are. */
 export function makeBook({
   chapters,
   head = '',
@@ -66,7 +66,7 @@ export function makeBook({
 const SENTENCE =
   'The keeper climbs the ninety-one steps and trims the wick while the fog comes in from the sea. '
 
-/** Each begins with its own name: "A0", "A1" … */
+/** Returns paragraphs with the ids "A0", "A1" … Each begins with its id. */
 export const paragraphs = (prefix: string, count: number) =>
   Array.from(
     { length: count },

@@ -105,7 +105,7 @@ test('a transcription that is cancelled, fails or hears nothing costs no correct
   await page.getByText('The model is damaged').waitFor()
   await expectNothingLost()
 
-  await configure({ hearsNothing: true })
+  await configure({ findsNoSpeech: true })
   await transcribe(page)
   await expect
     .poll(() => app.readJson('Sivu.library/batchTasks.json'))

@@ -1,4 +1,4 @@
-// Recordings and transcripts for journeys and benchmarks. They are made by ffmpeg when a test asks for them.
+// Makes recordings with ffmpeg, and transcripts, for journeys and benchmarks.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { toTimestamp } from '../../base/subtitles/times'
 import type { TranscriptItem } from '../../base/subtitles/types'
 
-/** A test picture with a tone, or the tone alone. `ext` decides the format. */
+/** Returns a test picture with a tone, or the tone alone. `ext` chooses the format. */
 export function makeRecording({
   seconds = 10,
   size = '640x360',
@@ -36,7 +36,7 @@ export function makeRecording({
   }
 }
 
-/** One cue after the other, each as long. */
+/** Returns a transcript with one cue for each text. All cues have the same length. */
 export const makeTranscript = (texts: string[], cueSeconds = 2): TranscriptItem[] =>
   texts.map((text, index) => ({
     timestamps: { from: toTimestamp(index * cueSeconds), to: toTimestamp((index + 1) * cueSeconds) },

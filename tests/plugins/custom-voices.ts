@@ -1,4 +1,4 @@
-// The dialogs for voices of the user's own, with a plugin whose server can clone them.
+// Steps in the dialogs for custom voices, with a plugin whose server can clone voices.
 import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -7,7 +7,7 @@ import { addModels } from './service-models'
 
 const PLUGIN = 'Qwen3-TTS on your server'
 
-/** The file is what the microphone hears. Returns its path. */
+/** Writes a recording of the sample text, which can stand in for the microphone. Returns its path. */
 export function speakSample(folder: string): string {
   const path = join(folder, 'sample.wav')
   execFileSync('flite', ['-voice', 'rms', '-t', getVoiceCloneAssetReferenceSample('en'), '-o', path])

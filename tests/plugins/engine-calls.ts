@@ -1,4 +1,4 @@
-// The built-in engines as the window reaches them, for journeys and benchmarks.
+// Calls the built-in engines as the window does, for journeys and benchmarks.
 import { messageOf } from '../../base/values'
 import type { TTSGenerateRequest } from '../../bridge/plugins'
 import { commandLineOf, descendantsOf } from '../processes'
@@ -43,7 +43,7 @@ export async function downloadMedia({ page }: RunningApp, url: string, uuid?: st
   return reply.data.path
 }
 
-/** The host's children but for the browser and the shell that watches the others. */
+/** Returns the processes of running jobs. The host also starts the browser, and a shell that watches the others. */
 export const jobProcesses = ({ host }: RunningApp): number[] =>
   descendantsOf(Number(host.pid)).filter((id) =>
     /\.child\.js|ffmpeg|ffprobe|flite|espeak|pocketsphinx|yt-dlp|RapidOcr/.test(commandLineOf(id)),

@@ -1,4 +1,4 @@
-// A real file server on loopback for packages and models, behind scripted faults.
+// Serves packages and models on loopback, with scripted faults.
 import { once } from 'node:events'
 import { createReadStream, statSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
@@ -24,7 +24,7 @@ export interface ServedRequest {
 
 export type FileServer = Awaited<ReturnType<typeof startFileServer>>
 
-/** Serves the folder as it is at each request, with byte ranges. Who starts the server also stops it. */
+/** Serves the current files of the folder, with byte ranges. The caller has to stop the server. */
 export async function startFileServer(folder: string) {
   const serve = sirv(folder, { dev: true })
   const faults = new Map<string, Fault[]>()

@@ -10,7 +10,7 @@ const probeFolder = join(import.meta.dirname, 'probe')
 /** Files to add to the package or to replace in it, by their paths. */
 export type ProbeFiles = Record<string, string | Uint8Array>
 
-/** Writes the unpacked probe into the folder. `fields` are laid over its manifest. */
+/** Writes the unpacked probe into the folder. `fields` replace those of its manifest. */
 function writeProbe(folder: string, fields: Partial<PluginManifest> = {}, files: ProbeFiles = {}) {
   cpSync(probeFolder, folder, { recursive: true })
   const manifest = { ...JSON.parse(readFileSync(join(folder, 'manifest.json'), 'utf8')), ...fields }
@@ -35,7 +35,7 @@ export async function packProbe(
   }
 }
 
-/** Lays the probe into the user data as installed, which is faster than an install. Returns its version folder. */
+/** Writes the probe into the user data as an install would, but faster. Returns its version folder. */
 export function installProbe(
   userData: string,
   fields: Partial<PluginManifest> = {},

@@ -1,4 +1,4 @@
-// The PDF engines as the window reaches them, for journeys and benchmarks. The files lie outside the library.
+// Calls the PDF engines as the window does, for journeys and benchmarks. The files are outside the library.
 import { readFileSync } from 'node:fs'
 import type { RunningApp } from '../running-app'
 
@@ -9,7 +9,7 @@ export async function convertPdf({ page }: RunningApp, path: string, config = {}
   return readFileSync(data.mdPath, 'utf8')
 }
 
-/** Asks the service of `addTranslationService`. Returns the paths of both results, and throws the error. */
+/** Translates with the service of `addTranslationService`. Returns the paths of both results; throws if it fails. */
 export async function translatePdf(
   { page }: RunningApp,
   path: string,

@@ -1,15 +1,15 @@
-// Plugins whose models belong to a service of the user's.
+// Steps for plugins whose models belong to an AI service of the user's.
 import type { Page } from 'playwright-core'
 import { openPluginPage, openScreen } from './plugin-page'
 
-/** The plugin's own screen, from a fresh window. */
+/** Loads the window again, and opens the plugin's settings screen. */
 export async function showScreen(page: Page, title: string) {
   await page.reload()
   await openPluginPage(page)
   await openScreen(page, title)
 }
 
-/** Adds the service too, as "My server" with the key "sk-4711". */
+/** Adds the service as "My server" with the key "sk-4711", and its models on the plugin's screen. */
 export async function addModels(page: Page, sdkBaseURL: string, title: string, ...modelIds: string[]) {
   await page.evaluate(
     (sdkBaseURL) => SIVU.agent.createService({ id: 'own', name: 'My server', apiKey: 'sk-4711', sdkBaseURL }),

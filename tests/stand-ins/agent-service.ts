@@ -18,7 +18,7 @@ export interface Step {
   /** Streamed word by word. */
   text?: string
   tools?: [name: string, input: object][]
-  /** After each word. */
+  /** A pause after each word. */
   pauseMs?: number
   /** The answer stays open after its first block, until the client leaves ("hang") or the connection is cut. */
   end?: 'hang' | 'cut'
@@ -31,7 +31,7 @@ export interface Step {
   refuseThinking?: boolean
 }
 
-/** A function gets the tool results since the marker, and may hold the answer back. */
+/** A function gets the tool results since the marker. The answer waits until its promise resolves. */
 export type ScriptStep = Step | ((results: ToolResult[]) => Step | Promise<Step>)
 
 export interface ToolResult {
@@ -70,8 +70,8 @@ export interface AgentRequest {
 export type AgentServiceStandIn = Awaited<ReturnType<typeof startAgentService>>
 
 /**
- * `url` is the address to enter as the service's. Who starts the service also stops it. `respond` is asked first; where
- * it returns nothing, the scripts count.
+ * `url` is the address to enter for the service. The caller has to stop it. `respond` is called first; the scripts answer
+ * when it resolves with undefined.
  */
 export async function startAgentService(
   respond: (body: AgentRequest['body']) => Promise<Step | undefined> = async () => undefined,
@@ -82,7 +82,7 @@ export async function startAgentService(
 
   const server = createServer(async (request, response) => {
     const body = await readText(request).catch(() => '')
-    // The agent also sends "HEAD /" and asks for token counts; it does without both.
+    // The agent also sends "HEAD /" and asks for token counts. It works without answers to these.
     if (!body || !/^\/v1\/messages(\?|$)/.test(request.url ?? '')) return refuse(response, 404)
     const entry: AgentRequest = { headers: request.headers, body: JSON.parse(body), end: 'open' }
     requests.push(entry)
@@ -103,7 +103,7 @@ export async function startAgentService(
     requests,
     /** Returns the marker to put into a question. */
     play: (...steps: ScriptStep[]) => `PLAY${scripts.push(steps) - 1}`,
-    /** What the tools answered since the marker of the latest request. */
+    /** The results of the tools since the marker of the latest request. */
     toolResults: () => toolResultsOf(sinceMarker(requests.at(-1)?.body.messages ?? [])),
     stop() {
       server.close()

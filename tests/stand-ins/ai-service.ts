@@ -1,12 +1,12 @@
-// One AI service for a whole library, as users have it: it speaks both formats, and answers to all models of
-// `chat-service.mjs`, to scripted questions and to those of the learning wiki.
+// A single AI service for all features, like the one that a user enters. It speaks both API formats, has all models of
+// `chat-service.mjs`, and answers scripted questions and those of the learning wiki.
 import { once } from 'node:events'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { startLearningService } from './learning-service'
 import { startChatService } from './start-chat-service'
 
-/** Who starts the service also stops it. */
+/** The caller has to stop the service. */
 export async function startAiService() {
   const [agent, chat] = await Promise.all([startLearningService(), startChatService()])
   let isHeld = Promise.resolve()

@@ -1,4 +1,4 @@
-// arXiv's export API and its PDFs, with invented papers. Whoever breaks the terms of use gets 429.
+// arXiv's export API and its PDFs, with invented papers. A query that breaks the terms of use is answered with 429.
 import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -15,11 +15,11 @@ export interface Refusal {
 
 export type ArxivStandIn = Awaited<ReturnType<typeof startArxiv>>
 
-/** `answerDelayMs` is the time that a query takes. Who starts the server also stops it. */
+/** `answerDelayMs` is the time that a query takes. The caller has to stop the server. */
 export async function startArxiv(answerDelayMs = 0) {
   const queries: URLSearchParams[] = []
   const refusals: Refusal[] = []
-  /** What comes in a PDF's place, by the paper's id. */
+  /** Downloads that fail, by the paper's id: they stall half-way, or give a web page instead of the PDF. */
   const pdfFaults = new Map<string, 'stall' | 'waiting page'>()
   const violations: string[] = []
   let notBefore = 0
@@ -91,7 +91,7 @@ export const paperId = (number: number) => `2401.${String(number).padStart(5, '0
 const titleOf = (number: number) =>
   `Paper ${number}: ${TOPICS[number % TOPICS.length]} as a\n  Training Signal`
 
-/** Every category holds every paper; other terms are looked for in the titles. */
+/** Every category contains every paper. Other terms are searched for in the titles. */
 function findPapers(query: string, ids: string[]): number[] {
   const terms = query.split(' AND ').filter((term) => !term.startsWith('cat:'))
   return Array.from({ length: PAPER_COUNT }, (_, index) => index + 1)

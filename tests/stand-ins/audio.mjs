@@ -1,6 +1,7 @@
 // The audio paths of the service stand-in. With the model "slow" neither ever answers.
 //
-// Speech is made by Flite, whatever the voice. Transcriptions tell how long the upload is, and the model says how:
+// Speech is made by Flite, whatever the voice. The text of a transcription says how long the upload is. Its form depends on
+// the model:
 //   timed        a segment "Second N." of 4 s for every 5 s
 //   text-only    only `text`, in every format
 //   no-verbose   the same, and refuses the format "verbose_json" with 400
@@ -52,7 +53,7 @@ export function transcribe(response, { model, file, response_format: format }) {
   send(response, 200, { text, segments })
 }
 
-/** The fields of an upload, with its file as {bytes, seconds}. Null when it is cut off. */
+/** Returns the fields of an upload, with its file as {bytes, seconds}, or null if the upload was cut off. */
 export async function readForm(request) {
   try {
     const headers = { 'content-type': request.headers['content-type'] }

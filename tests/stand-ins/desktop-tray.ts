@@ -1,4 +1,4 @@
-// A session bus of its own, and on it the watcher that a desktop's panel would be.
+// Stands in for the panel of a desktop: the watcher at which tray icons register, on a separate session bus.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { Message, type MessageBus, sessionBus } from '@jellybrick/dbus-next'
@@ -22,7 +22,7 @@ export class DesktopTray {
     })
   }
 
-  /** The bus has no panel yet, and ends with the test. */
+  /** Starts a bus without a panel. It ends with the test. */
   static async startBus(): Promise<DesktopTray> {
     const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
       stdio: ['ignore', 'pipe', 'ignore'],
@@ -49,7 +49,7 @@ export class DesktopTray {
     return this.#icons.filter((icon) => (names as string[]).includes(icon))
   }
 
-  /** Calls a method, named with its interface, of the one icon. */
+  /** Calls a method of the only icon. The name of the method includes its interface. */
   async callIcon(path: string, method: string, signature: string, body: unknown[]): Promise<unknown[]> {
     const [icon = ''] = await this.icons()
     return this.#call(icon, path, method, signature, body)

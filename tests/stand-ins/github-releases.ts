@@ -25,7 +25,7 @@ export class GithubReleases {
     return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}`
   }
 
-  /** What makes Sivu ask this server. */
+  /** The environment variables that make Sivu ask this server for updates. */
   get env() {
     return {
       SIVU_UPDATE_API_URL: this.url,

@@ -1,11 +1,11 @@
-// What a model returns for each question of the learning wiki, told by the schema that it is given.
+// The answers of a model to the questions of the learning wiki. The schema in a request identifies the question.
 
 type Answer = Record<string, unknown>
 
-/** A question is named after the property that only its schema has. */
+/** Each question is named after a property that only its schema has. */
 export type LearningQuestion = keyof typeof answers
 
-/** Undefined for a schema of another feature. */
+/** Returns undefined for the schema of another feature. */
 export const learningQuestionOf = (schema: { properties?: object } = {}): LearningQuestion | undefined =>
   Object.keys(schema.properties ?? {}).find((name): name is LearningQuestion => name in answers)
 
@@ -131,13 +131,13 @@ const answers = {
   }),
 }
 
-/** The name of a chapter in a fragment, else its first line. */
+/** Returns the name of the chapter in a book's fragment, or its first line if it names none. */
 export function chapterOf(context: string): string {
   const [, text = ''] = /"?chunkText"?: ?"((?:[^"\\]|\\.)*)"/.exec(context) ?? []
   return /第 \d+ 章/.exec(text)?.[0] ?? text.split('\\n', 1).join()
 }
 
-/** The rules before the question name chapters, too. */
+/** Cuts off the instructions before the question, because they name chapters as well. */
 const afterQuestion = (context: string) => context.slice(context.lastIndexOf('Supplemental context') + 1)
 
 const fileIdIn = (context: string) =>

@@ -1,6 +1,6 @@
 import { startStandIn } from './start-stand-in'
 
-/** `waitMs` makes it slow to say which models it has. */
+/** `waitMs` is the time that Ollama takes to list its models. */
 export async function startOllama({ waitMs = 0 } = {}) {
   const ollama = await startStandIn('ollama.mjs', '0', String(waitMs))
   const change = async (method: string, path: string, model: string) =>

@@ -3,9 +3,9 @@ import { once } from 'node:events'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 
-/** What the service was asked, and how it ended. */
+/** A request to the service, and how it ended. */
 export interface ServiceLogEntry {
-  /** By the machine's clock. */
+  /** The time at which the request arrived, in milliseconds since 1970. */
   at: number
   method: string
   url: string
@@ -13,11 +13,11 @@ export interface ServiceLogEntry {
   accept?: string
   body: { model?: string; messages?: { role: string; content: unknown }[]; [key: string]: unknown } | null
   end: 'open' | 'answered' | 'closed by client or cut'
-  /** From then to its end. */
+  /** The duration of the request. Absent while it is open. */
   ms?: number
 }
 
-/** `url` is the address to enter as the service's; who starts a service also stops it. */
+/** Starts a program of this folder. `url` is the address to enter for the service. The caller has to stop it. */
 export async function startStandIn(program: string, ...options: string[]) {
   const service = spawn(process.execPath, [join(import.meta.dirname, program), ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],

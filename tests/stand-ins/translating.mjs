@@ -1,11 +1,11 @@
-// How the stand-in service answers a request to translate. It knows no language: see `translate`.
+// The answers of the stand-in service to requests to translate. They aren't real translations: see `translate`.
 
 const samples = {
   chinese: '图书馆在清晨开门，人们来这里读书。鲸鱼游过安静的海洋，研究者记录它们的歌声。',
   german: 'Die Bibliothek öffnet frühmorgens, und Übersetzungswissenschaftler kommen hierher, um zu lesen. ',
   arabic: 'تفتح المكتبة أبوابها في الصباح الباكر، ويأتي الناس إلى هنا لقراءة الكتب. ',
 }
-/** About as long as real translations from English are. */
+/** The length of a translation for each character of English, about as with real ones. */
 const lengthFactors = { chinese: 0.33, german: 1.2, arabic: 0.95 }
 const FORMULA_MARK = /(\{v\d+\})/
 
@@ -51,7 +51,7 @@ export function glossaryReply({ messages = [] }) {
 
 /**
  * The models "chinese", "german" and "arabic" repeat a sentence of that language and keep the marks of formulas.
- * All others put "译：" before the text, so that a test can tell whose translation it is.
+ * All others put "译：" before the text, so that a test recognises the text that was translated.
  */
 function translate(model, text) {
   const sample = samples[model]

@@ -1,4 +1,4 @@
-// What the service stand-in gives to video projects.
+// The answers of the service stand-in to the requests of video projects.
 //
 // Chat models: "storyboard" writes as many scenes as it is asked for; "hostile" fills its scenes with markup, quotes,
 // paths and values that are no texts.

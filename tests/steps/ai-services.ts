@@ -1,4 +1,4 @@
-// The services for questions, on their page of the settings.
+// Steps on the settings page for AI services.
 import type { Page } from 'playwright-core'
 
 export interface EnteredService {

@@ -1,4 +1,4 @@
-// The backup page of the settings.
+// Steps on the backup page of the settings.
 import type { Page } from 'playwright-core'
 
 export async function openBackupPage(page: Page) {
@@ -16,7 +16,7 @@ export async function backUpEverything(page: Page) {
   return dialog
 }
 
-/** On the open page. */
+/** Call it while the backup page is open. */
 export async function restore(page: Page) {
   await page.getByRole('dialog', { name: 'Settings' }).getByRole('button', { name: 'Restore Now' }).click()
   const question = page.getByRole('dialog', { name: 'Restore this backup?' })

@@ -1,4 +1,4 @@
-// What journeys do with a recording in the window.
+// Steps of journeys that open a recording in the window.
 import type { Page } from 'playwright-core'
 
 export const transcriptOf = (page: Page) => page.getByRole('region', { name: 'Transcript' })

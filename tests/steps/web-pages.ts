@@ -1,4 +1,4 @@
-// What journeys do in the tab of a web page.
+// Steps in the tab of a web page.
 import type { Page } from 'playwright-core'
 
 export const viewOf = (page: Page) => page.frameLocator('[id^="link-view-"][data-shown] iframe')

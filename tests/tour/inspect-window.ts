@@ -1,7 +1,7 @@
-// What a window shows at the moment. The function runs there, so it may use nothing from outside.
+// Finds what a window shows at the moment. The function runs in the window, so it can use nothing from this file.
 
 export interface WindowReport {
-  /** Each once: what stands there, and what is said by attributes. */
+  /** The visible texts and those in attributes for assistive technology, each once. */
   texts: string[]
   /** Texts and controls of which a part can't be seen. */
   hidden: string[]
@@ -22,10 +22,10 @@ export function inspectWindow(excluded: string): WindowReport {
     return style
   }
 
-  /** The side of the box that lies out of sight and can't be scrolled there; "ellipsis" if dots say so. */
+  /** Returns the side at which the box is cut off and can't be scrolled into view, or "ellipsis" if dots or a title show it. */
   const findHiddenSide = ({ left, right, top, bottom }: DOMRect, element: Element) => {
     const canScroll = { x: false, y: false }
-    let isLifted = false // An absolute element is clipped only from the box on that it is placed.
+    let isLifted = false // An absolutely positioned element is clipped only by its containing block and what is around that.
     const sideBeyond = (box: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>, axes = 'xy') => {
       const isIn = (axis: 'x' | 'y') => axes.includes(axis) && !canScroll[axis]
       if (isIn('x') && right > box.right + TOLERANCE_PX) return 'right'
@@ -101,7 +101,7 @@ export function inspectWindow(excluded: string): WindowReport {
     if (element.matches(`style, script, [inert], ${excluded}`)) return
     const isDrawn = element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
     if (isDrawn) inspect(element)
-    // Within what is "visibility: hidden" some may be visible again.
+    // Children of an element with "visibility: hidden" can be visible.
     if (styleOf(element).display !== 'none') for (const child of element.children) visit(child)
   }
   visit(document.body)

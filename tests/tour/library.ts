@@ -1,5 +1,5 @@
-// The library of somebody who has used everything. What the user wrote is English and no text of the interface, so that a
-// word which doesn't follow the interface language stands out.
+// A library in which every feature has been used. All content is English and differs from the texts of the interface, so that
+// the tour finds texts which don't follow the interface language.
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -42,7 +42,7 @@ const tags = ['to cite', 'bedside'].map((text, index) => ({
   cTime: NOW,
 })) satisfies Tag[]
 
-/** `site` is the address of a web page that can be opened. */
+/** `site` is the address of a page that the stored link opens. */
 export async function fillLibrary(userData: string, site: string) {
   const documents = await makeDocuments(site)
   writeLibrary(userData, documents)

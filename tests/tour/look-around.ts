@@ -1,4 +1,4 @@
-// Looks at what is shown in every interface language, in the usual window and in the smallest.
+// Checks what is shown in every interface language, in a window of the usual size and in the smallest.
 import { setTimeout as wait } from 'node:timers/promises'
 import type { JSHandle, Page } from 'playwright-core'
 import { type InterfaceLanguage, interfaceLanguageCodes } from '../../base/interface-languages'
@@ -10,22 +10,22 @@ import { findTextFault } from './text-faults'
 const USUAL = { width: 1516, height: 950 }
 const SMALLEST = { width: 556, height: 639 }
 
-/** The texts have been read by then. What is cut is cut in one of these, whose words are the longest. */
+/** Only these are checked in the smallest window: their texts are the longest, so they are the first to be cut off. */
 const longLanguages: InterfaceLanguage[] = ['ja', 'en']
 
-/** Formulas, and what says by itself in which language it is: translations, and the learning wiki. */
+/** Formulas, and elements that declare their own language: translations, and the learning wiki. */
 const EXCLUDED = 'math, [lang]'
 
-/** What fades in, is still loading or hasn't been translated yet gets so much time to come right. */
+/** Faults count only if they are still there after this time. The page may be loading, fading in or changing its language. */
 const SETTLING_TIMEOUT_MS = 5000
 const LOOK_INTERVAL_MS = 50
 
-const speak = (stores: JSHandle<WindowStores>, language: string) =>
+const changeLanguage = (stores: JSHandle<WindowStores>, language: string) =>
   stores.evaluate(async ({ settingStore }, code) => {
     if (settingStore.settings.language !== code) await settingStore.changeLanguage(code)
   }, language)
 
-/** Begins and ends in English, in the usual window. Returns what is wrong. */
+/** Begins and ends in English, at the usual size. Returns the faults. */
 export async function lookAround(
   page: Page,
   stores: JSHandle<WindowStores>,
@@ -40,7 +40,7 @@ export async function lookAround(
     await page.setViewportSize(size)
     if (size === SMALLEST) await unfold?.(page)
     for (const language of languages) {
-      await speak(stores, language)
+      await changeLanguage(stores, language)
       const found = await findLastingFaults(page, language)
       faults.push(...found.map((fault) => `${language}, ${size.width} px: ${fault}`))
       await onShown?.(language, `${size.width}`)
@@ -50,11 +50,11 @@ export async function lookAround(
   return faults
 }
 
-/** The quick-translate window has a size of its own, and follows the language of the main window. */
+/** Checks the quick-translate window, which has a fixed size and follows the language of the main window. */
 export async function lookAtQuickWindow(quick: Page, stores: JSHandle<WindowStores>): Promise<string[]> {
   const faults: string[] = []
   for (const language of interfaceLanguageCodes) {
-    await speak(stores, language)
+    await changeLanguage(stores, language)
     faults.push(...(await findLastingFaults(quick, language)).map((fault) => `${language}: ${fault}`))
   }
   return faults

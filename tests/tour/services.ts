@@ -1,4 +1,4 @@
-// What the application reaches outside during the tour.
+// Stand-ins for the outside services that the application uses during the tour.
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -18,7 +18,7 @@ export async function startTourServices() {
   return {
     env: { SIVU_ARXIV_URL: arxiv.url },
     siteUrl: `http://127.0.0.1:${(site.address() as AddressInfo).port}/`,
-    /** Its models never finish, so that questions and tasks stay as they are. */
+    /** Its models never finish, so that questions and tasks stay in progress. */
     addSlowService: (page: Page) =>
       page.evaluate(async (sdkBaseURL) => {
         const models = [{ id: 'stall-at-1' }, { id: 'bow', type: 'embedding' as const }]

@@ -1,11 +1,11 @@
-// The places of the application, each with the way there from the interface in English.
+// The views of the application, each with the steps that open it while the interface is English.
 import type { Locator, Page } from 'playwright-core'
 
 export interface Stop {
   name: string
-  /** From wherever the stop before has ended, with no dialog open. */
+  /** Opens the view from any other one. No dialog is open then. */
   open(page: Page): Promise<unknown>
-  /** Brings back what the smallest window has folded away, in any language. */
+  /** Shows again what the smallest window has hidden. It has to work in every language. */
   unfold?(page: Page): Promise<unknown>
 }
 
@@ -17,7 +17,7 @@ const text = (place: Place, words: string | RegExp) =>
   place.getByText(words, { exact: true }).filter({ visible: true }).first()
 const openDialog = (page: Page) => page.getByRole('dialog').last()
 
-/** Closes dialogs and what hangs from a button, the last one first. */
+/** Closes all dialogs and menus, the last one first. */
 export async function closeAll(page: Page) {
   const open = page.locator('[role="dialog"], [role="menu"]').filter({ visible: true })
   while (await open.count()) {
@@ -60,7 +60,7 @@ async function openSpeech(page: Page) {
   await page.getByRole('textbox', { name: 'Text to read aloud' }).waitFor()
 }
 
-/** One for each route, and more where a page has quite different faces. */
+/** There is a stop for each route, and more where a page has different views. */
 export const pageStops: Stop[] = [
   { name: 'Home', open: (page) => openMenuPage(page, 'Home', 'Sightings') },
   {
@@ -238,7 +238,7 @@ export const dialogStops: Stop[] = [
       await openMenuPage(page, 'Home', 'Sightings')
       await openDocumentMenu(page)
     },
-    // A menu keeps the place that it was opened at, and nobody makes a window smaller meanwhile.
+    // A menu doesn't move when the window becomes smaller, so it is opened again.
     async unfold(page) {
       await closeAll(page)
       await openDocumentMenu(page)
@@ -298,7 +298,7 @@ export const dialogStops: Stop[] = [
       await button(page, /^Voice/).click()
     },
   },
-  // The home page keeps this face, so it comes last.
+  // The home page keeps this view, so it comes last.
   {
     name: 'All documents',
     async open(page) {

@@ -1,4 +1,4 @@
-// Opens places over a full library, and looks at each in every language of the interface and in the smallest window.
+// Opens views of the application with a full library, and checks each in every interface language and in the smallest window.
 import type { JSHandle, Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { NORMAL_MODE, startApp } from '../app'
@@ -11,7 +11,7 @@ import { closeAll, type Stop } from './stops'
 
 export const TOUR_TIMEOUT_MS = 900_000
 
-/** Fails with all that is wrong at any stop. The window stays open for the rest of the test. */
+/** Fails with the faults of all stops. The window stays open for the rest of the test. */
 export async function takeTour(stops: Stop[]): Promise<{ page: Page; stores: JSHandle<WindowStores> }> {
   const services = await startTourServices()
   onTestFinished(services.stop)

@@ -1,4 +1,4 @@
-// Judges what the window says in an interface language.
+// Checks the texts of the window in an interface language.
 import { escapeRegExp, memoize } from 'es-toolkit'
 import {
   type InterfaceLanguage,
@@ -8,14 +8,14 @@ import {
 import { localeTables } from '../../locales'
 import { findForeignSigns } from '../../locales/testing/foreign-signs'
 
-/** What stands where a text was not looked up or filled in. */
+/** Traces of a text that was not looked up, or whose placeholders were not filled in. */
 const RAW = /sivu\d+|\{\{|\}\}|\[object |\bundefined\b|\bNaN\b/
 
-/** They stay the same: languages in their own script, and a program's files. */
+/** Names that are the same in every language: those of the languages themselves, and Word. */
 const names = new Set([...Object.values(interfaceLanguages).map(({ name }) => name), 'Word'])
 const ANY_NAME = new RegExp([...names].map(escapeRegExp).join('|'), 'g')
 
-/** Says what is wrong with the text, which may also be a name or a title that the user gave. */
+/** Returns what is wrong with a text, or undefined. The text may also be the user's, such as a title. */
 export const findTextFault = memoize(
   ({ text, language }: { text: string; language: InterfaceLanguage }): string | undefined => {
     if (RAW.test(text)) return `"${text}" is not filled in`
@@ -36,7 +36,7 @@ function isRowOf(text: string, language: InterfaceLanguage): boolean {
 
 const PLACEHOLDER = /\{\{\w+\}\}/
 
-/** With too little beside its placeholders, a row would match anything. */
+/** A row with fewer letters beside its placeholders would match almost any text. */
 const MIN_FIXED_LETTERS = 4
 
 const rowsOf = memoize((language: InterfaceLanguage) => {

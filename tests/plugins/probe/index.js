@@ -1,6 +1,10 @@
-// A plugin for tests, with every operation that the host calls. With `hold` in a job's options or in the plugin's
-// settings, the job reports progress and then waits for a cancel or for `release`; with `fail` it throws that text. With
-// `only` both concern the job with that text alone, and with `ignoresCancel` a job goes on after its cancel.
+// A plugin for tests, with every operation that the host calls. These fields, in a job's options or in the plugin's settings,
+// change what a job does after it has reported progress:
+//
+//   hold            waits for a cancel or for `release`
+//   fail            throws an error with that text
+//   only            limits `hold` and `fail` to the job with that text
+//   ignoresCancel   the plugin doesn't react to `cancelProcess`. Only in the settings.
 const { spawn } = require('node:child_process')
 const { randomUUID } = require('node:crypto')
 const { once } = require('node:events')
@@ -137,7 +141,7 @@ class Probe {
     return `You asked: ${options.query}`
   }
 
-  /** One second of a sine wave; the voice "sine-300" has 300 hertz. Each text is noted in "spoken.txt". */
+  /** Writes one second of a tone; the voice "sine-300" has 300 hertz. Appends each text to "spoken.txt". */
   async synthesize(options) {
     options.onProgress?.({ stage: 'processing', message: 50 })
     mkdirSync(this.#context.pluginDataDir, { recursive: true })
@@ -153,14 +157,14 @@ class Probe {
     return path
   }
 
-  /** Hears "One" while it works, and "Two" at its end; nothing with `hearsNothing`. */
+  /** Sends the segment "One" while it works, and returns "One" and "Two", or nothing with `findsNoSpeech`. */
   async transcript(options) {
     const { uuid } = options
     const [one, two] = ['One', 'Two'].map((text, start) => ({ start, end: start + 1, text }))
     this.#context.eventEmitter('transcriptProgress', { uuid, progress: 40 })
     this.#context.eventEmitter('segment', { uuid, segment: one })
     await this.#run(uuid, options)
-    return { transcription: this.#context.hearsNothing ? [] : [one, two] }
+    return { transcription: this.#context.findsNoSpeech ? [] : [one, two] }
   }
 
   analyze(options) {

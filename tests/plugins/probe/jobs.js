@@ -1,4 +1,4 @@
-/** Kept by the instance on purpose: a cancel that reaches only a newer instance finds nothing. */
+/** Each instance of the plugin has its own jobs on purpose: a cancel that wrongly reaches a newer instance fails. */
 module.exports = class Jobs {
   #held = new Map()
 

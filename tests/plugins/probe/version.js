@@ -1,2 +1,2 @@
-// A second module: after an update it must be as new as the main one.
+// A second module, to check that an update reloads all modules and not only the main one.
 module.exports = require('./manifest.json').version
