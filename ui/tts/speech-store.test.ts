@@ -42,10 +42,13 @@ test.each([
   expect(options).toMatchObject({ text: said })
 })
 
-test('a new text is not called after the file of the one before', async () => {
+test.each([
+  ['cleared', (speech: SpeechStore) => speech.clearText()],
+  ['deleted in the editor', (speech: SpeechStore) => speech.document.replace('')],
+])('a new text is not called after the file of one that was %s', async (_, remove) => {
   const { speech } = openSpeech([])
   await speech.importLocalFile(new File(['Ishmael'], 'Whales.txt'))
   expect(speech.outputName).toBe('Whales')
-  speech.clearText()
+  remove(speech)
   expect(speech.outputName).toBe('')
 })

@@ -69,6 +69,13 @@ export class SpeechStore {
       () => services.workspaceStore.curWorkspace?.workspaceId,
       () => this.setOutputFolder(''),
     )
+    // A text that is deleted in the editor takes its name with it, as one that is cleared does.
+    reaction(
+      () => !this.isDubbing && this.document.text.length === 0,
+      (isEmpty) => {
+        if (isEmpty) this.sourceName = ''
+      },
+    )
   }
 
   // The text
