@@ -75,6 +75,7 @@ function reasonIn(stderr: string): string | undefined {
   return line
     ?.replace(/^ERROR:\s*(\[generic\] (None: )?)?/, '')
     .replace(/[;.,]?\s*(\(caused by |please report this issue).*/is, '')
+    .replace(/:\s*https?:\S+$/, '') // The task that failed has the address already.
     .trim()
 }
 

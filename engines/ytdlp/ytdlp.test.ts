@@ -99,7 +99,7 @@ describe('videos', () => {
 
   test.each([
     ['gone.html', /\(Unable to download webpage: HTTP Error 404: Not Found\); check/],
-    ['text.html', /\(Unsupported URL: [^ ]+\); check/],
+    ['text.html', /\(Unsupported URL\); check/],
     ['data.bin', /^There is no video or sound/],
   ])('%s fails and leaves no file', async (page, message) => {
     const destination = scratchFolder()
