@@ -1,4 +1,4 @@
-// Loaded into Node.js by `outside-addresses.ts`. Records each host outside this machine that the process looks up or connects to.
+// Loaded into Node.js by `outside-addresses.ts`. Records each host outside this machine that the process contacts.
 import { subscribe } from 'node:diagnostics_channel'
 import { appendFileSync } from 'node:fs'
 

@@ -25,7 +25,9 @@ afterAll(() => service.stop())
 
 const addService = (page: Page, sdkBaseURL = service.url) =>
   page.evaluate((service) => SIVU.agent.createService(service), {
-    ...{ name: 'Stand-in', apiKey: KEY, sdkBaseURL },
+    name: 'Stand-in',
+    apiKey: KEY,
+    sdkBaseURL,
     models: [{ id: 'plain' }],
   })
 
@@ -157,7 +159,9 @@ test('Stop, a reload, quitting and a killed host each end the turn and its proce
 test('when no service serves the agent, the empty chat says so and offers normal mode', async () => {
   const { page } = await startApp()
   await page.evaluate((service) => SIVU.agent.createService(service), {
-    ...{ name: 'Stand-in', apiKey: KEY, sdkBaseURL: service.url },
+    name: 'Stand-in',
+    apiKey: KEY,
+    sdkBaseURL: service.url,
     models: [{ id: 'plain', supportsTools: false }],
   })
   await page.getByText('Chat', { exact: true }).click()

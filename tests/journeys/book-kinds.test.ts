@@ -32,7 +32,8 @@ const DIRECTIONS = {
 }
 const app = shareApp({
   documents: Object.entries({
-    ...{ ...UNREADABLE, ...DIRECTIONS },
+    ...UNREADABLE,
+    ...DIRECTIONS,
     'live-manual': sampleBook('live-manual-epub', 'live-manual.en.epub'),
     'damaged-marks': plain,
     debmake: sampleBook('debmake-doc', 'debmake-doc.zh-cn.epub'),

@@ -45,8 +45,11 @@ test('a passage is found, marked, quoted and asked about, and is there after zoo
     .poll(() => first.readJson(ANNOTATIONS))
     .toMatchObject([
       {
-        ...{ type: 'highlight', chapter: '/ch-source.xhtml', text: expect.stringMatching(/^This file must/) },
-        ...{ tags: [expect.any(String)], comments: [{ text: 'Worth a second look' }] },
+        type: 'highlight',
+        chapter: '/ch-source.xhtml',
+        text: expect.stringMatching(/^This file must/),
+        tags: [expect.any(String)],
+        comments: [{ text: 'Worth a second look' }],
       },
     ])
   await expectOnPage(marksOf(page))

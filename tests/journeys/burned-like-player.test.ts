@@ -41,7 +41,9 @@ const targetOf = (name: string) => join(folder, `${name}.mp4`)
 
 const app = shareApp({
   documents: styles.map(({ name, subtitleStyle }) => ({
-    ...{ name, media, parts: { transcriptInfo: makeTranscript(TEXTS, 1), subtitleStyle } },
+    name,
+    media,
+    parts: { transcriptInfo: makeTranscript(TEXTS, 1), subtitleStyle },
   })),
   dialogs: styles.map(({ name }) => targetOf(name)),
 })

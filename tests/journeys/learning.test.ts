@@ -13,11 +13,14 @@ test('a textbook, a note, a saved page and a lecture become pages of one group',
     fixturePdf('paper'),
     { name: 'notes', text: '# 第 2 章 方程\n\n未知数和等式。' },
     {
-      ...{ name: 'site', text: 'archive', classify: 'link' as const },
+      name: 'site',
+      text: 'archive',
+      classify: 'link' as const,
       parts: { content: '第 3 章 函数\n\n图像。' },
     },
     {
-      ...{ name: 'lecture', media: Buffer.from('no sound') },
+      name: 'lecture',
+      media: Buffer.from('no sound'),
       parts: { transcriptInfo: [segment('第 4 章 whale', '00:00:01', '00:00:04')] },
     },
   ]

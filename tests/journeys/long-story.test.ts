@@ -53,7 +53,9 @@ test('a week of reading is there on a second computer, and after a restore and a
   const first = await start(['Keeper.epub', 'Orchard.docx'])
   const { page } = first
   await enterService(page, {
-    ...{ name: 'Atlas', key: KEY, url: ai.url },
+    name: 'Atlas',
+    key: KEY,
+    url: ai.url,
     models: [{ name: 'chinese' }, { name: 'bow', category: 'Embedding' }],
   })
   await page.keyboard.press('Escape')
@@ -132,7 +134,9 @@ async function prepare() {
   })
   const start = (imported: string[], userData?: string) =>
     startApp({
-      ...{ userData, builtinPlugins: 'real', env: { ...outside.env, SIVU_ARXIV_URL: arxiv.url } },
+      userData,
+      builtinPlugins: 'real',
+      env: { ...outside.env, SIVU_ARXIV_URL: arxiv.url },
       dialogs: [imported.map(path), path('note.srt'), path('film.mp4'), path('backup'), path('backup')],
     })
   return { ai, site, server, outside, folder, start }

@@ -60,7 +60,9 @@ test('marks made just before the window closes join a list of several megabytes'
   await first.ended
   const [mark] = storedAnnotations(first)
   const many = Array.from({ length: 2000 }, (_, index) => ({
-    ...{ ...mark, id: `MARK${index}`, comment: '批注 comment '.repeat(80) },
+    ...mark,
+    id: `MARK${index}`,
+    comment: '批注 comment '.repeat(80),
     position: { pageIndex: 5, rects: [[100, 100, 200, 110]] },
   }))
   writeFileSync(annotationsFile(first), JSON.stringify(many))

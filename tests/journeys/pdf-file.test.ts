@@ -89,7 +89,10 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await setZoom()
   await expect.poll(() => storedMarks(app, 'book'), savedSoon).toHaveLength(3)
   expect(storedMarks(app, 'book')[0]).toMatchObject({
-    ...{ type: 'highlight', color: '#00ff00', comment: '他人 🎉', isExternal: true },
+    type: 'highlight',
+    color: '#00ff00',
+    comment: '他人 🎉',
+    isExternal: true,
   })
 
   const line = page.frameLocator(SHOWN).getByText('Front matter line 1:').first()
@@ -129,5 +132,9 @@ test('marks come along with an exported PDF, once and at their place, and stay d
 
 /** The sort key gives a mark its place in the list. */
 const placeOf = ({ type, text, color, position, sortIndex }: Mark) => ({
-  ...{ type, text, color, position, sortIndex },
+  type,
+  text,
+  color,
+  position,
+  sortIndex,
 })

@@ -61,7 +61,11 @@ test('a sync that is asked for through the bridge shows what came, and the next 
     },
   })
   const config: SyncConfig = {
-    ...{ id: 'alone', localPath: library.path, remotePath: '', strategy: 'pull', conflictStrategy: 'remote' },
+    id: 'alone',
+    localPath: library.path,
+    remotePath: '',
+    strategy: 'pull',
+    conflictStrategy: 'remote',
     credentials: { url: relay.url, ...account },
   }
   // The first sync of a folder has no ledger, so the server's settings win under this rule.

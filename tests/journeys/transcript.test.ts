@@ -22,7 +22,9 @@ async function openTalk(parts: StoredRecording['parts'], url: string, model = 'p
   const app = await startApp({ documents: [talk] })
   const { page } = app
   await page.evaluate((service) => SIVU.agent.createService(service), {
-    ...{ name: 'Stand-in', apiKey: 'k', sdkBaseURL: url },
+    name: 'Stand-in',
+    apiKey: 'k',
+    sdkBaseURL: url,
     models: [{ id: model }],
   })
   await page.getByRole('tab', { name: 'Media' }).click()

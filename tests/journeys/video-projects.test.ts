@@ -132,9 +132,15 @@ test('what a hostile site and a hostile model write stays text, and a repeated k
   await request(app(), 'hyperframes-runtime:install')
   const project = await request(app(), 'hyperframes:create-website-video-project', {
     url: `${site.url}/hostile.html?"><script>`,
-    ...{ stylePrompt: HOSTILE, templateId: '../blank', sceneCount: 4 },
-    ...{ serviceId: 'own', modelId: 'hostile', imageServiceId: 'own', imageModelId: 'picture-denied' },
-    ...{ enableNarration: true, ttsPluginId: '../Missing' },
+    stylePrompt: HOSTILE,
+    templateId: '../blank',
+    sceneCount: 4,
+    serviceId: 'own',
+    modelId: 'hostile',
+    imageServiceId: 'own',
+    imageModelId: 'picture-denied',
+    enableNarration: true,
+    ttsPluginId: '../Missing',
   })
   expect(project).toMatchObject({
     templateId: 'sivu-website',

@@ -22,7 +22,7 @@ export function inspectWindow(excluded: string): WindowReport {
     return style
   }
 
-  /** Returns the side at which the box is cut off and can't be scrolled into view, or "ellipsis" if dots or a title show it. */
+  /** Returns the side at which the box is cut off and can't be scrolled into view, or "ellipsis" if dots or a title tell. */
   const findHiddenSide = ({ left, right, top, bottom }: DOMRect, element: Element) => {
     const canScroll = { x: false, y: false }
     let isLifted = false // An absolutely positioned element is clipped only by its containing block and what is around that.
