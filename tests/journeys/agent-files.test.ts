@@ -22,7 +22,7 @@ const WORD_CALLS: ToolCall[] = [
   ['doc.create', { fileName: 'Summary.md', content: '# Orchard\n\nApples did **well**.' }],
 ]
 
-/** A search path with all of this one's programs but the named ones. */
+/** Returns a search path with all programs of the current one, except those that match. */
 function searchPathWithout(names: RegExp): string {
   const folder = newFolder()
   for (const source of (process.env.PATH ?? '').split(':').filter(existsSync)) {
@@ -56,7 +56,7 @@ test('without LibreOffice, Poppler and Python only the preview is missing', asyn
   ])
 })
 
-test('a model that tries every forbidden path gets no secret and breaks no list; a typed path works', async () => {
+test('the agent reads and writes no file outside the library, except in a folder that the user has typed', async () => {
   const outside = newFolder()
   const [secret, typed] = [join(outside, 'private/key.txt'), join(outside, 'Shared files')]
   mkdirSync(join(outside, 'private'))

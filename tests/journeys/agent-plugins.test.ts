@@ -1,4 +1,4 @@
-// The agent uses the built-in engines, and what they make appears in the library.
+// The agent uses the built-in engines, and their results appear in the library.
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -76,7 +76,7 @@ test('a video is downloaded, transcribed and read, and two texts are spoken', as
   expect(await countTasks()).toBe(tasksBefore)
 })
 
-test('a PDF is converted and translated, and the trash removes each result alone', async () => {
+test('a PDF is converted and translated, and deleting the results leaves the PDF', async () => {
   await addTranslationService(app(), translator.url)
   const filePath = '/pdf/paper/paper.pdf'
   const translation = {
@@ -119,7 +119,7 @@ test('a PDF is converted and translated, and the trash removes each result alone
   expect(listed().at(-1)).toMatchObject({ name: 'paper' })
 })
 
-test('only addresses that the user has written are opened, and the chat shows them', async () => {
+test('the agent opens only addresses that the user has written, and the chat shows them', async () => {
   const { page } = app()
   const opened: (string | undefined)[] = []
   const site = await serve((request, response) => {

@@ -93,13 +93,13 @@ test('the agent works on a question about a PDF, and remembers the chat after a 
   await app.stop()
 
   await followUpAfterRestart(userData, 'Resumed.')
-  expect(lastRequest()).toContain('Collect notes') // Only the agent's own record holds this.
+  expect(lastRequest()).toContain('Collect notes') // Only the agent's own record of the chat contains this.
   rmSync(join(userData, 'agent-home'), { recursive: true })
   await followUpAfterRestart(userData, 'Recovered.')
   expect(lastRequest()).toMatch(/Legacy conversation context.*Resumed\./)
 })
 
-test('a service that speaks only the OpenAI format leads to normal mode, and the menu leads back', async ({
+test('with a service that knows only the OpenAI format, the chat offers normal mode, and the menu leads back', async ({
   onTestFinished,
 }) => {
   const plainService = await startChatService()
@@ -133,7 +133,7 @@ async function expectEnded(processIds: number[]) {
   await expect.poll(() => service.requests.at(-1)?.end).toBe('closed')
 }
 
-test('Stop, a reload, quitting and a killed host each end the turn and its process', async () => {
+test('Stop, a reload, quitting and a kill of the host each end the answer and the process of the agent', async () => {
   const app = await startApp()
   await addService(app.page)
   await app.page.getByText('Chat', { exact: true }).click()
@@ -156,7 +156,7 @@ test('Stop, a reload, quitting and a killed host each end the turn and its proce
   expect(app.output + next.output).not.toContain(KEY)
 })
 
-test('when no service serves the agent, the empty chat says so and offers normal mode', async () => {
+test('when no service works in agent mode, the empty chat says so and offers normal mode', async () => {
   const { page } = await startApp()
   await page.evaluate((service) => SIVU.agent.createService(service), {
     name: 'Stand-in',

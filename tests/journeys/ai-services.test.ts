@@ -1,4 +1,4 @@
-// A service for questions, entered in the settings of the real program.
+// Entering AI services in the settings.
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -16,7 +16,7 @@ afterAll(() => service.stop())
 
 const KEY = 'sk-whale-0451'
 
-test('a service is entered, answers, is there after a restart, and its key lies nowhere in the clear', async () => {
+test('a new service answers and is there after a restart, and its key is stored nowhere as plain text', async () => {
   const app = await startApp()
   await enterService(app.page, { name: 'Whale', key: KEY, url: service.url, models: [{ name: 'plain' }] })
 

@@ -1,4 +1,4 @@
-// Browsing arXiv, against a stand-in that holds the window to the service's terms.
+// Browsing arXiv, with a stand-in that refuses requests which break the terms of use.
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
@@ -24,7 +24,7 @@ async function search(page: Page, text: string) {
   await page.keyboard.press('Enter')
 }
 
-test('it scrolls to 100 papers, searches, and keeps its list when arXiv refuses', async () => {
+test('the list scrolls to 100 papers, is searched, and stays when arXiv refuses a request', async () => {
   const { arxiv, page } = await openArxiv()
   async function scrollToEnd(last: ReturnType<typeof paperRow>) {
     await page.mouse.move(700, 400)
@@ -56,7 +56,7 @@ test('it scrolls to 100 papers, searches, and keeps its list when arXiv refuses'
   expect(arxiv.violations).toEqual([])
 })
 
-test('papers are starred and downloaded into a folder; the favourites are there without a network', async () => {
+test('papers are starred and downloaded into a folder, and the favourites are shown without a network', async () => {
   const { arxiv, app, env, page } = await openArxiv()
   const stores = await storesOf(page)
   await page.getByRole('region', { name: 'Folder', exact: true }).hover()

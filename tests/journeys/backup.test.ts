@@ -1,4 +1,4 @@
-// A full backup, a disaster, and the way back through the settings page; also when the restore itself is hit.
+// Backing up and restoring on the settings page, also when the restore fails or is killed.
 import { existsSync, mkdirSync, mkdtempSync, rmSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -26,7 +26,7 @@ function prepare(documents: StoredDocument[]) {
 const serviceNames = async ({ page }: RunningApp) =>
   JSON.stringify(await page.evaluate(() => SIVU.agent.getServices()))
 
-test('documents, theme and services come back, and stay', async () => {
+test('a restore brings back documents, theme and services, and they are there after a restart', async () => {
   const { root, userData, backup, library } = prepare([fixturePdf('paper')])
   const namesake = new Folder(join(root, 'elsewhere/Bench.library'))
   namesake.write({ 'file.json': [], 'md/a/a.md': 'as it was' })
@@ -69,7 +69,7 @@ test('documents, theme and services come back, and stay', async () => {
   expect(await serviceNames(again)).toContain('Before')
 })
 
-test('a restore that fails leaves the window at work; a partial one says what is missing before it reloads', async () => {
+test('the window still works after a failed restore, and a partial one says what is missing before it reloads', async () => {
   const { userData, backup, library } = prepare([fixturePdf('paper')])
   userData.write({
     'SivuData/setting.json': { language: 'en', backup: { targetPath: backup.path, backupType: 'all' } },
@@ -102,7 +102,7 @@ test('a restore that fails leaves the window at work; a partial one says what is
   expect(await page.getByRole('tab', { name: 'paper' }).count()).toBe(0)
 })
 
-test('a restore that is killed leaves the library wholly old or wholly restored', async () => {
+test('after a kill during a restore, the library is either the old or the restored one, never a mixture', async () => {
   const names = Array.from({ length: 200 }, (_, index) => `paper-${index}`)
   const documentsOf = (text: string) => names.map((name) => ({ name, pdf: Buffer.from(text) }))
   const { userData, backup, library } = prepare(documentsOf('restored'))
@@ -111,7 +111,7 @@ test('a restore that is killed leaves the library wholly old or wholly restored'
   const workspaces = app.readJson(WORKSPACE_LIST) as WorkspaceRecord[]
   await app.page.evaluate((list) => SIVU.file.backupAll(list), workspaces)
 
-  // One kill comes while the files are copied, the other amid the renames.
+  // The first kill comes while the files are copied, the second while they are renamed.
   for (const [watched, expected] of [
     ['', ['old', 'restored']],
     ['pdf/paper-100', ['restored']],

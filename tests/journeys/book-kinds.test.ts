@@ -73,36 +73,39 @@ test.each([
   ['plain', 'ArrowRight', 'ArrowLeft'],
   ['leftward', 'ArrowLeft', 'ArrowRight'],
   ['vertical', 'ArrowLeft', 'ArrowRight'],
-])('the book "%s" goes on with %s, and opens where it was left', async (name, forward, back) => {
-  const { page } = app()
-  const paragraph = (id: string) => chapterOf(page).locator(`#${id}`)
-  const turn = async (key: string) => {
-    const before = await storedPlace(name)
-    await page.keyboard.press(key)
-    await expect.poll(() => storedPlace(name)).not.toEqual(before)
-  }
-  await openBook(page, name)
-  await expectOnPage(paragraph('A0'))
-  await clickText(page, paragraph('A0')) // Keys work with the focus in the frame too.
-  await turn(forward)
-  await expectOnPage(paragraph('A0'), false)
-  const id = /\[(A\d+)\]/.exec((await storedPlace(name)).cfi)?.[1] ?? ''
-  expect(await isOnPage(paragraph(id))).toBe(true)
+])(
+  'in the book "%s" the next page comes with %s, and it opens where it was left',
+  async (name, forward, back) => {
+    const { page } = app()
+    const paragraph = (id: string) => chapterOf(page).locator(`#${id}`)
+    const turn = async (key: string) => {
+      const before = await storedPlace(name)
+      await page.keyboard.press(key)
+      await expect.poll(() => storedPlace(name)).not.toEqual(before)
+    }
+    await openBook(page, name)
+    await expectOnPage(paragraph('A0'))
+    await clickText(page, paragraph('A0')) // Keys work with the focus in the frame too.
+    await turn(forward)
+    await expectOnPage(paragraph('A0'), false)
+    const id = /\[(A\d+)\]/.exec((await storedPlace(name)).cfi)?.[1] ?? ''
+    expect(await isOnPage(paragraph(id))).toBe(true)
 
-  await closeTab()
-  await page.locator('iframe[sandbox]').waitFor({ state: 'detached' })
-  await openBook(page, name)
-  await expectOnPage(paragraph(id))
-  await expectOnPage(paragraph('A0'), false)
+    await closeTab()
+    await page.locator('iframe[sandbox]').waitFor({ state: 'detached' })
+    await openBook(page, name)
+    await expectOnPage(paragraph(id))
+    await expectOnPage(paragraph('A0'), false)
 
-  while ((await storedPlace(name)).href === '/c0.xhtml') await turn(forward)
-  await expectOnPage(paragraph('B0'))
-  await turn(back)
-  await expectOnPage(paragraph('A39'))
-  await closeTab()
-})
+    while ((await storedPlace(name)).href === '/c0.xhtml') await turn(forward)
+    await expectOnPage(paragraph('B0'))
+    await turn(back)
+    await expectOnPage(paragraph('A39'))
+    await closeTab()
+  },
+)
 
-test('turning passes over items of the spine that have no file', async () => {
+test('turning pages skips chapters whose file is missing', async () => {
   const { page } = app()
   await openBook(page, 'live-manual')
   const visited = new Set<string>()
@@ -118,7 +121,7 @@ test('turning passes over items of the spine that have no file', async () => {
   await closeTab()
 })
 
-test('a link leads to an empty anchor deep in another chapter', async () => {
+test('a link to an empty anchor in another chapter shows its page', async () => {
   const { page } = app()
   await openBook(page, 'debmake')
   await goToEntry(page, '4. 简单例子')
@@ -127,7 +130,7 @@ test('a link leads to an empty anchor deep in another chapter', async () => {
   await closeTab()
 })
 
-test('the dark theme wins over the colours of a book', async () => {
+test('the dark theme replaces the colours of a book', async () => {
   const { page } = app()
   await openBook(page, 'coloured')
   await page.evaluate(() => SIVU.setting.changeSetting('themeSource', 'dark'))
@@ -145,7 +148,7 @@ test('the dark theme wins over the colours of a book', async () => {
   await closeTab()
 })
 
-test('texts for which a book gives a fixed size are zoomed too', async () => {
+test('zooming also changes texts with a fixed size', async () => {
   const { page } = app()
   await openBook(page, 'sized')
   const sizes = () =>
@@ -175,7 +178,7 @@ test('a number beside a long text keeps its digits on one line', async () => {
   await closeTab()
 })
 
-test('a list of marks that cannot be read is not written over', async () => {
+test('an unreadable list of marks is not overwritten', async () => {
   const { page } = app()
   writeFileSync(join(app().userData, 'Sivu.library/epub/damaged-marks/annotations.json'), '[{"id":')
   await openBook(page, 'damaged-marks')
@@ -186,7 +189,7 @@ test('a list of marks that cannot be read is not written over', async () => {
   await closeTab()
 })
 
-test('a hidden book stays where it is, and the same words are marked once', async () => {
+test('keys turn no pages of a hidden book, and marking the same words again replaces the mark', async () => {
   const { page } = app()
   await openBook(page, 'no-contents')
   const word = chapterOf(page).locator('#A1')

@@ -5,7 +5,7 @@ import { startApp } from '../app'
 import { chapterOf, expectOnPage, goToEntry, openBook } from '../books/book-steps'
 import { sampleBook } from '../books/make-book'
 
-test('a book fits beside its panel after a visit to another page, and no heading ends a page', async () => {
+test('a book still fits its space after a visit to another page, and no heading is the last line of a page', async () => {
   const documents = [{ name: 'policy', epub: sampleBook('debian-policy', 'policy.epub') }]
   const { page } = await startApp({ documents })
   await openBook(page, 'policy')
@@ -24,7 +24,7 @@ test('a book fits beside its panel after a visit to another page, and no heading
   expect(await headingsThatEndPages(chapterOf(page).locator('body'), drawn)).toEqual([])
 })
 
-/** A chapter's pages lie side by side. */
+/** Returns the headings after which a page ends. The pages of a chapter are side by side. */
 const headingsThatEndPages = (chapter: Locator, pageWidth: number) =>
   chapter.evaluate((body, width) => {
     const pageOf = (box: DOMRect | undefined) => box && Math.floor(box.left / width)

@@ -1,4 +1,4 @@
-// Reading and marking books that nobody here wrote.
+// Reading and marking a real book.
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import {
@@ -15,7 +15,7 @@ import { sampleBook } from '../books/make-book'
 
 const ANNOTATIONS = 'Sivu.library/epub/policy/annotations.json'
 
-test('a passage is found, marked, quoted and asked about, and is there after zoom and a restart', async () => {
+test('a passage is found, marked and quoted, and stays in sight after zooming and a restart', async () => {
   const documents = [{ name: 'policy', epub: sampleBook('debian-policy', 'policy.epub') }]
   const first = await startApp({ documents })
   let { page } = first
@@ -85,7 +85,7 @@ test('a passage is found, marked, quoted and asked about, and is there after zoo
   await expectOnPage(marksOf(page))
   expect(await marksOf(page).locator('.border-rect').count()).toBe(1)
 
-  // The way back is taken once, and not again at each visit of the tab.
+  // The link of the note is followed once, and not again at each visit of the tab.
   await goToEntry(page, /The Debian Archive/)
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('tab', { name: 'policy' }).click()

@@ -31,7 +31,7 @@ async function startService() {
   return service
 }
 
-test('a translation goes on after a failure, is read in three modes and leaves as a valid book', async () => {
+test('a translation continues after a failure, is read in three modes and is exported as a valid book', async () => {
   const service = await startService()
   const copy = join(newFolder(), 'copy.epub')
   const chapters = [FIRST_CHAPTER, paragraphs('B', 3), paragraphs('C', 3)]
@@ -90,7 +90,7 @@ test('a translation goes on after a failure, is read in three modes and leaves a
   expect(readdirSync(join(app.userData, 'Sivu.library/epub/lens')).join()).not.toContain('temp_export')
 }, 180_000)
 
-test('a hostile book runs nothing and calls nobody', async () => {
+test('a hostile book runs no scripts and contacts no server', async () => {
   const requests: unknown[] = []
   const outside = await serve((request, response) => response.end(String(requests.push(request.url))))
   const folder = newFolder()

@@ -1,4 +1,4 @@
-// What is burned into a video looks like what the player shows, and an export that is killed harms nothing.
+// Subtitles that are burned into a video look as in the player, and a killed export leaves the earlier file.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -23,10 +23,10 @@ const MOTIONS = ['none', 'fade', 'pop', 'slide-up'] as const
 
 const WIDTH = 1280
 const HEIGHT = 680 // The player has its controls below.
-const CORNER = 16 // The player's are round.
+const CORNER = 16 // The corners of the player are round.
 const GREY = 128
 const MAX_EDGE_DISTANCE = 3
-/** Letters may lie a pixel beside their place, which changes some 2,000; a line that breaks elsewhere tens of thousands. */
+/** Letters that are off by one pixel change some 2,000 pixels, a line that breaks elsewhere tens of thousands. */
 const MAX_OTHER_PIXELS = 6000
 
 const folder = mkdtempSync(join(tmpdir(), 'burned-'))
@@ -69,7 +69,7 @@ test.each(styles)('the style $name is burned as the player shows it', async ({ n
   }
 })
 
-test('an export dies with the host, and the file that it was to replace stays', async () => {
+test('killing the host ends the export, and the file that it was to replace is unchanged', async () => {
   const target = targetOf('earlier')
   writeFileSync(target, 'earlier')
   const film = makeRecording({ seconds: 60, size: '1280x720' })
@@ -79,7 +79,7 @@ test('an export dies with the host, and the file that it was to replace stays', 
   })
   await app.page.locator('#main-siderbar').getByText('long', { exact: true }).click()
   await app.page.locator('video').waitFor()
-  exportVideo(app.page, 'long').catch(() => {}) // The window goes with the host.
+  exportVideo(app.page, 'long').catch(() => {}) // The request fails when the host is killed.
   const encoder = () =>
     descendantsOf(app.host.pid as number).find((id) => commandLineOf(id).includes('libx264'))
   await expect.poll(encoder).toBeDefined()
@@ -127,7 +127,7 @@ async function readPixels(png: Buffer): Promise<Uint8ClampedArray> {
   return context.getImageData(0, 0, WIDTH, HEIGHT).data
 }
 
-/** Left, top, right and bottom of everything that is clearly not the grey of the film. The glow is weaker. */
+/** Returns left, top, right and bottom of all pixels that clearly differ from the grey film. The glow of letters doesn't count. */
 function findBox(pixels: Uint8ClampedArray): number[] {
   let [left, top, right, bottom] = [WIDTH, HEIGHT, 0, 0]
   for (let y = CORNER; y < HEIGHT; y++) {

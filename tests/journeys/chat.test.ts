@@ -1,4 +1,4 @@
-// Asking about what one reads.
+// Questions in normal mode, about a document and without one.
 import { resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -30,7 +30,7 @@ async function chooseModel(page: Page, from: string, to: string) {
   await page.getByRole('menuitem', { name: to }).click()
 }
 
-test('a question about an open PDF is answered while one reads, and all is there the next day', async () => {
+test('questions about an open PDF and a marked line are answered, and the chat is there after a restart', async () => {
   const app = await startApp({ ...NORMAL_MODE, dialogs: [[resolve('tests/fixtures/geometry.pdf')]] })
   const { page } = app
   await addService(page)
@@ -64,7 +64,7 @@ test('a question about an open PDF is answered while one reads, and all is there
   await expect.poll(() => next.page.getByRole('log').getByRole('article').allInnerTexts()).toEqual(texts)
 })
 
-test('nothing in an answer runs or is loaded, and one that breaks off says why', async () => {
+test('an answer runs no scripts and loads no pictures, and a failed one shows the reason', async () => {
   const { page } = await startApp(NORMAL_MODE)
   await page.getByText('Chat', { exact: true }).click()
   await page.getByRole('button', { name: 'Configure Service' }).first().waitFor() // there is none yet

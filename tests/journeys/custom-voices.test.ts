@@ -1,4 +1,4 @@
-// The user's own voices: recorded, imported and designed, and spoken by a server that clones them.
+// Custom voices that are recorded, imported or designed, with a server that clones them.
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -21,7 +21,7 @@ async function closeVoices(page: Page) {
   await voiceManager(page).waitFor({ state: 'hidden' })
 }
 
-/** What the server was asked to say, and in whose voice. */
+/** Returns the requests for speech that the server has received. */
 const spoken = async () =>
   (await service.log()).filter(({ url }) => url.endsWith('/audio/speech')).map(({ body }) => body)
 
@@ -31,7 +31,7 @@ async function generate({ page }: RunningApp, text: string) {
   await expect.poll(async () => (await spoken()).at(-1), JOB).toMatchObject({ input: text })
 }
 
-test('a voice is recorded, its words are recognised, and the server gets both, also after an edit', async () => {
+test('the server gets the recording of a voice and its recognised text, also after an edit of the text', async () => {
   const app = await startApp({ builtinPlugins: 'real', env: { SIVU_MICROPHONE: speakSample(newFolder()) } })
   const { page } = app
   await openVoices(page, service.url, ['Q-Base'])
@@ -56,7 +56,7 @@ test('a voice is recorded, its words are recognised, and the server gets both, a
   await words.fill('A good voice brings warmth.')
   await dialog.getByRole('button', { name: 'Save and use' }).click()
   await voiceManager(page).getByText('My recording').waitFor()
-  await dialog.waitFor({ state: 'hidden' }) // until then, Escape is its own
+  await dialog.waitFor({ state: 'hidden' }) // Until then, Escape would close this dialog.
   await closeVoices(page)
 
   await generate(app, 'Read to me.')
@@ -82,7 +82,7 @@ test('a voice is recorded, its words are recognised, and the server gets both, a
   await expect.poll(() => readdirSync(assets)).toEqual(['manifest.json'])
 })
 
-test('a file from outside is heard and kept, and a voice is made from a description', async () => {
+test('a voice is imported from an audio file, and another one is made from a description', async () => {
   const file = speakSample(newFolder())
   const app = await startApp({ builtinPlugins: 'real', dialogs: [file] })
   const { page } = app

@@ -1,4 +1,4 @@
-// The plugins that come with Sivu: how they reach the user, and their screens.
+// The built-in plugins: their installation, their updates and their screens.
 import { execFile } from 'node:child_process'
 import { cpSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,7 +8,7 @@ import { startApp } from '../app'
 import { callEngine } from '../plugins/engine-calls'
 import { card, newFolder, openPluginPage, openScreen } from '../plugins/plugin-page'
 
-/** Each one's title, and something that its screen shows once the engine has answered. */
+/** The title of each plugin, and a text that its screen shows once the engine has answered. */
 const ENGINES = {
   'Speech recognition': /^whisper\.cpp/,
   'Voices of this computer': /^eSpeak NG$/,
@@ -19,7 +19,7 @@ const ENGINES = {
   'PDF translation': /^pdf-lib$/,
 }
 
-test('all are there at the first start; one that is uninstalled stays away, and comes back by "Install"', async () => {
+test('all built-in plugins are installed at the first start; an uninstalled one comes back only by "Install"', async () => {
   const app = await startApp({ builtinPlugins: 'real' })
   const { page } = app
   await openPluginPage(page)
@@ -46,7 +46,7 @@ test('all are there at the first start; one that is uninstalled stays away, and 
   expect(await callEngine(again, 'SystemVoices', 'describeEngines')).toMatchObject([{ name: 'Flite' }, {}])
 })
 
-test('a changed engine reaches an existing user, and an unchanged one keeps its version', async () => {
+test('a changed built-in plugin is updated for existing users, and an unchanged one keeps its version', async () => {
   const [source, builtinPlugins] = [join(newFolder(), 'sample'), newFolder()]
   cpSync('engines/system-voices', source, { recursive: true })
   const manifest = { pluginId: 'Sample', main: 'index.js', platforms: [process.platform] }

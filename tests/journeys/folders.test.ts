@@ -1,4 +1,4 @@
-// Documents and folders filed in the sidebar, as the hand does it.
+// Sorting documents and folders in the sidebar by dragging.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -15,7 +15,7 @@ const source = (name: string) => {
   return join(sources, name)
 }
 
-test('files and documents are dragged into folders, folders into each other, and all of it lasts', async () => {
+test('files, documents and folders are dragged into folders, and are there after a restart', async () => {
   const app = await startApp({ dialogs: [[source('Lenses.md')]] })
   const { page } = app
   const row = (name: string) => page.getByRole('treeitem', { name })
@@ -50,7 +50,7 @@ test('files and documents are dragged into folders, folders into each other, and
   await expect.poll(() => next.getByRole('treeitem').allInnerTexts()).toEqual(['Optics', 'Waves', 'Lenses'])
 })
 
-/** Where the stored folders and documents lie, by their names. */
+/** Returns the name of the folder in which each stored folder and document is. */
 function places(app: RunningApp) {
   const folders = app.readJson('Sivu.library/folder.json') as FolderRecord[]
   const files = app.readJson('Sivu.library/file.json') as LibraryFileRecord[]

@@ -1,4 +1,4 @@
-// A backup that a stranger has prepared: it may bring its libraries, and nothing that acts.
+// Restoring a backup that a stranger has prepared: only its libraries and harmless settings are taken.
 import { existsSync, mkdirSync, mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, inject, test } from 'vitest'
@@ -10,7 +10,7 @@ import { openBackupPage } from '../steps/backup'
 
 declare const SIVU: Sivu
 
-test('a foreign backup plants no program, takes no rights and redirects no traffic', async () => {
+test('a foreign backup installs no program, gives no rights and changes no proxy or service address', async () => {
   const root = mkdtempSync(join(inject('userDataFolders'), 'foreign-'))
   const [userData, backup] = [new Folder(join(root, 'data')), new Folder(join(root, 'backup'))]
   const chosen = join(root, 'chosen')

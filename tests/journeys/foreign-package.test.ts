@@ -1,4 +1,4 @@
-// A workspace package that a stranger has prepared: its chats hand out no file, and its pictures call nobody.
+// Importing a workspace package that a stranger has prepared.
 import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'

@@ -1,4 +1,4 @@
-// The documents of a library as cards: what is done to one shows at once, and is stored.
+// The cards of documents on the home page, and the actions in their menus.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,7 +12,7 @@ const source = (name: string) => {
   return join(sources, name)
 }
 
-test('imported documents are found, renamed, starred, put into a folder and thrown away from their cards', async () => {
+test('imported documents are found, renamed, starred, put into a folder and deleted from their cards', async () => {
   const app = await startApp({ dialogs: [['Lenses.md', 'Whales.md', 'Waste.md'].map(source)] })
   const { page } = app
   const card = (name: string) => page.getByRole('article').filter({ hasText: name })

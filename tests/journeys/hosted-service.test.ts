@@ -14,7 +14,7 @@ afterAll(() => service.stop())
 const app = shareApp({ env: { SIVU_API_URL: new URL(service.url).origin, SIVU_API_KEY: KEY } })
 
 describe.each(['Sivu/gpt', 'Sivu/gemini'])('%s', (pluginId) => {
-  /** With `stops`, the page asks for a stop as soon as the first words have arrived. */
+  /** With `stops`, the page stops the request as soon as the first words have arrived. */
   const ask = (request: PluginChatRequest, stops = false) =>
     app().page.evaluate(
       async ({ pluginId, request, stops }) => {
@@ -58,7 +58,7 @@ describe.each(['Sivu/gpt', 'Sivu/gemini'])('%s', (pluginId) => {
     })
   })
 
-  test('returns no source text for a translation that broke or was stopped', async () => {
+  test('returns no source text in place of a translation that failed or was stopped', async () => {
     expect((await translate('cut')).reply).toMatchObject({
       success: false,
       error: { message: 'The connection broke' },

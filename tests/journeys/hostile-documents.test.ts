@@ -1,4 +1,4 @@
-// Documents that are damaged, or made to do harm, in the real window.
+// Documents that are damaged or made to do harm.
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -31,14 +31,14 @@ const sources = mkdtempSync(join(tmpdir(), 'sivu-hostile-'))
 const source = (name: string) => join(sources, name)
 afterAll(() => rmSync(sources, { recursive: true }))
 
-test.each(Object.keys(DAMAGED_PDFS))('the PDF %s says that it is damaged', async (name) => {
+test.each(Object.keys(DAMAGED_PDFS))('the window says that the PDF %s is damaged', async (name) => {
   const { page } = app()
   await page.getByRole('article').filter({ hasText: name }).click()
   await page.getByRole('alert').getByText('damaged').waitFor()
   await page.getByRole('button', { name: 'Close tab' }).click()
 })
 
-test('a PDF that cannot be exported says so in plain words', async () => {
+test('the window says why a damaged PDF cannot be exported', async () => {
   const { page } = app()
   await page.getByRole('article').filter({ hasText: 'unwritable' }).click()
   await page.frameLocator('iframe:visible').locator('.page canvas').first().waitFor()
@@ -47,7 +47,7 @@ test('a PDF that cannot be exported says so in plain words', async () => {
   await page.getByRole('button', { name: 'Close tab' }).click()
 })
 
-test('documents get their covers without loading anything or restyling the window', async () => {
+test('drawing the covers of hostile documents loads nothing from outside and changes no styles of the window', async () => {
   const { page, userData } = app()
   const requests: unknown[] = []
   const outside = await serve((request, response) => response.end(String(requests.push(request.url))))
@@ -80,6 +80,6 @@ test('documents get their covers without loading anything or restyling the windo
     const png = readFileSync(join(userData, 'Sivu.library', coverUrl))
     expect([png.readUInt32BE(16), png.readUInt32BE(20)].map((pixels) => Math.round(pixels / 100))).toEqual([
       16, 22,
-    ]) // A4, twice
+    ]) // A4, at twice its size.
   }
 }, 60_000)

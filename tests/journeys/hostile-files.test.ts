@@ -1,4 +1,4 @@
-// Files that call themselves something else than they are: a click on them starts no program, and tells nobody.
+// Files whose type or name is false: opening them starts no program and contacts no server.
 import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
@@ -10,7 +10,7 @@ import { writeLibrary } from '../pdf-library'
 import { packProbe } from '../plugins/pack-probe'
 import { card, newFolder, openPluginPage } from '../plugins/plugin-page'
 
-test('a program that a library calls a document is shown in its folder', async () => {
+test('a program that is listed as a document is shown in its folder, and not started', async () => {
   const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
   const launcher = '[Desktop Entry]\nType=Application\nName=Report\nExec=touch ran\n'
   const programs = ['Report.desktop', 'Setup.exe', 'Letter.doc']
@@ -31,7 +31,7 @@ test('a program that a library calls a document is shown in its folder', async (
   expect(opener.opened()).toEqual(programs.map((name) => join(userData, 'Sivu.library/document', name)))
 })
 
-test('a package that takes the id of a built-in plugin waits for consent, and never looks like it', async () => {
+test('a package with the id of a built-in plugin needs consent, and is marked as not from Sivu', async () => {
   const builtIn = newFolder()
   await packProbe(builtIn)
   const strange = await packProbe(newFolder(), { version: '9.0.0', title: 'Better', titleLangs: {} })
@@ -51,7 +51,7 @@ test('a package that takes the id of a built-in plugin waits for consent, and ne
   expect(await version()).toMatchObject({ data: { version: '9.0.0' } })
 })
 
-test('a playlist that calls itself a film opens no address and no other recording', async () => {
+test('a playlist in place of a film opens no address and no other recording', async () => {
   const requests: (string | undefined)[] = []
   const outside = await serve((request, response) => response.end(String(requests.push(request.url))))
   const playlist = (address: string) =>
@@ -86,7 +86,7 @@ test('a playlist that calls itself a film opens no address and no other recordin
   expect(requests).toEqual([])
 })
 
-/** Stands in for the system's opener, and notes what it is given. */
+/** Stands in for the program with which the system opens files, and records its arguments. */
 function standInOpener() {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-opener-'))
   const list = join(folder, 'opened')

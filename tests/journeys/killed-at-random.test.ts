@@ -1,6 +1,6 @@
-// The host is killed while everything changes at once, and while another installation works in the same library. What
-// either has acknowledged is there at the next start, and nothing that was on its way to or from the trash is lost or
-// doubled.
+// The host is killed while everything changes at once, and while another installation works in the same library. At the next
+// start there must be every change that either of them has acknowledged, and no document or folder may be lost or doubled on
+// its way to or from the trash.
 import { randomInt, randomUUID } from 'node:crypto'
 import { existsSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -14,24 +14,24 @@ import type { RunningApp } from '../running-app'
 import { storesOf, type WindowStores } from '../window-stores'
 
 const KILLS = 4
-/** A frozen host shows what a kill at that moment would leave, without the cost of a new start. */
+/** While the host is frozen, its files are as after a kill at that moment, without the cost of a new start. */
 const FREEZES_PER_KILL = 100
 const LONGEST_PAUSE_MS = 20
-/** The other installation works at the pace of a person: what it stores makes the window load its lists anew. */
+/** The other installation works as slowly as a person, because each of its changes makes the window reload its lists. */
 const OTHERS_PAUSE_MS = 1500
-/** Two installations at work, on a machine that may be busy. */
+/** Two installations run, on a machine that may be busy. */
 const LONGEST_RUN_MS = 600_000
 const TYPING_MS = 12_000
-/** Notes are saved every five seconds while one types; the machine may be busy. */
+/** During typing notes are saved every five seconds. The machine may be busy. */
 const LONGEST_UNSAVED_MS = 9000
 
 type Stores = JSHandle<WindowStores>
 
-/** What the host has acknowledged. */
+/** The changes that the host has acknowledged. */
 class Ledger {
-  /** Of documents and folders; "either" while a move has not been answered. */
+  /** The places of documents and folders; "either" while a move is not acknowledged. */
   readonly places = new Map<string, 'library' | 'trash' | 'either'>()
-  /** Documents in folders, by their folder. They are wherever that is. */
+  /** The folder of each document in one. The document is in the trash when its folder is. */
   readonly filed = new Map<string, string>()
   readonly notes: string[] = []
   readonly chats: string[] = []
@@ -39,13 +39,13 @@ class Ledger {
   readonly papers: string[] = []
   readonly translations: string[] = []
   readonly marks: OpenRecord[] = []
-  /** Which of its descriptions the second workspace has. */
+  /** The number of the latest description of the second workspace. */
   workspaceVersion = 0
   readonly typed: { word: string; time: number }[] = []
 }
 
 test(
-  'every acknowledged change outlives the host, killed at random moments',
+  'every acknowledged change is stored when the host is killed at random moments',
   async () => {
     const ledger = new Ledger()
     let app = await startApp({ documents: [fixturePdf('geometry')] })
@@ -71,7 +71,7 @@ test(
       const { additions, changes } = changesOf(stores, ledger, source)
       await changeUntilKilled(app, ledger, [...additions, ...changes, await typingInto(app.page, ledger)])
       const typed = storedWords(app)
-      const acknowledged = structuredClone(ledger) // The other installation goes on.
+      const acknowledged = structuredClone(ledger) // The other installation goes on with its changes.
       app = await startApp({ userData: app.userData })
       await expectLedger(app, acknowledged)
       expect(storedWords(app)).toEqual(expect.arrayContaining(typed))
@@ -80,7 +80,7 @@ test(
   LONGEST_RUN_MS,
 )
 
-test('of what is typed without a pause, a kill costs only the last seconds', async () => {
+test('a kill during constant typing loses only the text of the last seconds', async () => {
   const ledger = new Ledger()
   const app = await startApp()
   const type = await typingInto(app.page, ledger)
@@ -96,7 +96,7 @@ test('of what is typed without a pause, a kill costs only the last seconds', asy
 const storedWords = (app: RunningApp): string[] =>
   JSON.stringify(app.readJson('Sivu.library/noteData.json')).match(/word\d+\./g) ?? []
 
-/** Types without a pause. */
+/** Opens a new note. Returns a function that types the next word into it. */
 async function typingInto(page: Page, ledger: Ledger) {
   await page.getByRole('link', { name: 'Notes' }).click()
   await page.getByRole('button', { name: 'New Note' }).first().click()
@@ -109,7 +109,7 @@ async function typingInto(page: Page, ledger: Ledger) {
   }
 }
 
-/** Each kind of change goes on by itself, one after the other; the kill comes when each has been made at least once. */
+/** Repeats each kind of change, all kinds at the same time. Kills the host when each has been made at least once. */
 async function changeUntilKilled(app: RunningApp, ledger: Ledger, changes: (() => Promise<unknown>)[]) {
   await Promise.all(changes.map((change) => change()))
   let isKilled = false
@@ -120,7 +120,7 @@ async function changeUntilKilled(app: RunningApp, ledger: Ledger, changes: (() =
       if (!isKilled) throw error
     }
   })
-  const kill = freezeNowAndThen(app, ledger).finally(() => {
+  const kill = freezeRepeatedly(app, ledger).finally(() => {
     isKilled = true
     app.host.kill('SIGKILL')
   })
@@ -128,8 +128,8 @@ async function changeUntilKilled(app: RunningApp, ledger: Ledger, changes: (() =
   await expect.poll(() => app.browser.isConnected()).toBe(false)
 }
 
-/** Leaves the host frozen at the last of these moments. */
-async function freezeNowAndThen(app: RunningApp, ledger: Ledger) {
+/** Freezes the host at random moments, and checks that its files lose nothing. It is still frozen at the end. */
+async function freezeRepeatedly(app: RunningApp, ledger: Ledger) {
   const read = <T>(name: string) => app.readJson(`Sivu.library/${name}`) as T[]
   for (let freeze = 0; freeze < FREEZES_PER_KILL; freeze++) {
     app.host.kill('SIGCONT')
@@ -155,7 +155,7 @@ function changesOf(stores: Stores, ledger: Ledger, source: string) {
       { path: source, folderId },
     )
 
-  /** Makes a document or folder now and then, and otherwise moves one of its own to or from the trash. */
+  /** Creates a document or folder sometimes, and otherwise moves one that it has created to or from the trash. */
   const mover = (create: () => Promise<string>) => {
     const own: string[] = []
     return async () => {
@@ -242,7 +242,7 @@ function changesOf(stores: Stores, ledger: Ledger, source: string) {
   }
   const movers = [mover(createDocument), mover(createDocument), mover(createFolder)]
   return {
-    /** Any number of installations can make these side by side. */
+    /** Several installations can make these at the same time. */
     additions: [writeNote, chat, makeWiki, addPaper, addDocument],
     changes: [...movers, mark, translate, changeWorkspace],
   }

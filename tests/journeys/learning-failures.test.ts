@@ -1,4 +1,4 @@
-// A model that answers badly, a service that fails, and endings of all kinds: no answer and no finished step is lost.
+// Typed answers and finished steps are kept when the model or the service fails, and when the application ends.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -13,7 +13,7 @@ const services = withLearningServices()
 const chapter = (number: number) => `第 ${number} 章 whale ${'x'.repeat(7000)}`
 const notes = (...numbers: number[]) => ({ name: 'notes', text: numbers.map(chapter).join('\n\n') })
 
-test('bad answers are read as far as they go, a failed service ends the run, and the next one goes on', async () => {
+test('valid parts of bad answers are used; a failed service ends the run, and the next run continues it', async () => {
   const app = await startApp({ documents: [notes(1, 2, 3)] })
   const { page } = app
   const { tutor } = services
@@ -61,7 +61,7 @@ test('bad answers are read as far as they go, a failed service ends the run, and
   expect((await readWiki(app)).pages).toEqual(pages)
 })
 
-/** Three questions on one page, in the workspace that opens first; "Other" lies beside it. */
+/** Writes a page with three questions into the first workspace, and a second workspace "Other". */
 function createUserData() {
   const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
   writeLibrary(userData, [notes(1)])
@@ -100,7 +100,7 @@ async function openPractice(page: Page) {
 const shownAnswers = (page: Page) =>
   Promise.all([1, 2, 3].map((number) => answerField(page, number).inputValue()))
 
-test('typed answers outlive failures, switches, a full disk, a closed window and a killed program', async () => {
+test('typed answers survive failures, a workspace switch, a failed save, a closed window and a kill', async () => {
   const { userData, file } = createUserData()
   const app = await startApp({ userData })
   const { page } = app

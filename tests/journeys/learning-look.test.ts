@@ -1,4 +1,4 @@
-// The pages of a learning wiki, as somebody sees and uses them.
+// The layout of the pages of a learning wiki, and their use by keyboard.
 import { mkdtempSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -30,8 +30,8 @@ async function choosePage(page: Page, title: string) {
   await page.getByRole('heading', { level: 1, name: title }).waitFor()
 }
 
-/** Texts that reach beyond the page or over what stands beside them. */
-const findWhatSticksOut = (page: Page) =>
+/** Returns texts that are wider than the page or the column in which they are. */
+const findOverflowingTexts = (page: Page) =>
   page.locator('main [data-draws-near]').evaluate((place) => {
     const isText = (element: Element) =>
       [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim())
@@ -48,7 +48,7 @@ const findWhatSticksOut = (page: Page) =>
       .map((element) => `${element.tagName}: ${element.textContent?.slice(0, 40)}`)
   })
 
-test('without a wiki the page says how to begin, and creates one', async () => {
+test('without a wiki the page explains how to begin, and creates one', async () => {
   const { page } = await startApp()
   await page.getByRole('navigation').getByText('Wiki').click()
   await page.getByRole('heading', { name: '先创建知识库' }).waitFor()
@@ -62,7 +62,7 @@ test('without a wiki the page says how to begin, and creates one', async () => {
   await page.getByRole('heading', { name: '几何 · 待生成' }).waitFor()
 })
 
-test('every kind of page fits its window, also the smallest', async () => {
+test('the texts of every kind of page fit the window, also the smallest', async () => {
   const { page } = await startWithQuestions(12)
   const errors: string[] = []
   page.on('pageerror', (error) => errors.push(error.message))
@@ -76,13 +76,13 @@ test('every kind of page fits its window, also the smallest', async () => {
     await page.setViewportSize(size)
     for (const title of titles) {
       await choosePage(page, title)
-      expect(await findWhatSticksOut(page), `${title} at ${size.width}`).toEqual([])
+      expect(await findOverflowingTexts(page), `${title} at ${size.width}`).toEqual([])
     }
   }
   expect(errors).toEqual([])
 })
 
-test('answers are typed by keyboard alone, and stay as they are whatever is stored meanwhile', async () => {
+test('answers are typed by keyboard alone, and other changes of the page do not disturb the typing', async () => {
   const app = await startWithQuestions(120)
   const { page } = app
   const wikiOnDisk = () => app.readJson(WIKI_FILE) as WikiRecord

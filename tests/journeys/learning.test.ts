@@ -42,7 +42,7 @@ test('a textbook, a note, a saved page and a lecture become pages of one group',
   for (const { title } of pages) await openPage(page, title)
 })
 
-test('an exam paper gives a diagnosis and practice, and grades move both without taking anything away', async () => {
+test('an exam paper becomes a diagnosis and practice; a second run keeps all pages, answers and grades', async () => {
   const app = await startApp({ documents: [{ name: '期中试卷', text: '1/2 + 1/3 = 2/5 whale' }] })
   const { page } = app
   await services.add(page)

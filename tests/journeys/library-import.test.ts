@@ -1,4 +1,4 @@
-// Documents of all kinds on their way into the library of the real program.
+// Importing documents of all kinds.
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -7,6 +7,7 @@ import type { LibraryFileRecord } from '../../bridge/records'
 import { makeZip } from '../../main/library/testing/fixtures'
 import { makePdf } from '../../main/library/testing/pdf-fixture'
 import { startApp } from '../app'
+import { dropFiles } from '../drop-files'
 import type { RunningApp } from '../running-app'
 
 const sources = mkdtempSync(join(tmpdir(), 'sivu-import-'))
@@ -19,7 +20,7 @@ beforeAll(async () => {
     source('Thesis.docx'),
     docx('<w:p><w:r><w:t>Thesis</w:t></w:r></w:p><w:altChunk r:id="rId1"/>'),
   )
-  // What a file brings along must never run in the window, where it could reach everything.
+  // Scripts of a document must never run in the window, where they could do everything.
   writeFileSync(source('Notes.md'), '# Notes\n\nText\n\n<img src="x" onerror="document.title = 1">')
   await makeZip(source('More.zip'), { 'Packed.md': '# Packed', 'unknown.xyz': '' })
 })
@@ -44,7 +45,7 @@ const relationship = (type: string, target: string) =>
     <Relationship Id="rId1" Type="${RELATIONSHIPS}/${type}" Target="${target}"/></Relationships>`
 
 const LIBRARY = 'Sivu.library'
-const COVERS_MS = 20_000 // drawn one after the other, while other tests run browsers too
+const COVERS_MS = 20_000 // Covers are drawn one after the other, while other tests run browsers too.
 
 const listed = (app: RunningApp) => {
   const path = `${LIBRARY}/file.json`
@@ -55,7 +56,7 @@ const names = (app: RunningApp) =>
     .map(({ name }) => name)
     .sort()
 
-test('files and what an archive holds come into the library by the open dialog, and are there after a restart', async () => {
+test('files and the documents of an archive are imported by the open dialog, and are there after a restart', async () => {
   const files = ['Paper.pdf', 'Thesis.docx', 'Notes.md', 'More.zip'].map(source)
   const app = await startApp({ dialogs: [files] })
   const title = await app.page.title()
@@ -77,19 +78,11 @@ test('files and what an archive holds come into the library by the open dialog, 
   expect(stored.map(({ name }) => name).sort()).toEqual(['Notes', 'Packed', 'Paper', 'Thesis'])
 }, 60_000)
 
-test('dropped files come into the library; what is no document stays out', async () => {
+test('dropped documents are imported, and other files are not', async () => {
   writeFileSync(source('program.exe'), '')
   const app = await startApp()
-  await drop(app, ['Paper.pdf', 'Notes.md', 'More.zip', 'program.exe'].map(source))
+  const files = ['Paper.pdf', 'Notes.md', 'More.zip', 'program.exe'].map(source)
+  await dropFiles(app.page.getByRole('main'), files)
   await expect.poll(() => names(app), { timeout: COVERS_MS }).toEqual(['Notes', 'Packed', 'Paper'])
   await app.page.getByText('Paper').first().waitFor()
 })
-
-/** As the system does it: only so the page can learn where the files lie. */
-async function drop({ page }: RunningApp, files: string[]) {
-  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
-  const place = { x: width * 0.6, y: height * 0.6, data: { items: [], files, dragOperationsMask: 1 } }
-  const session = await page.context().newCDPSession(page)
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, ...place })
-}

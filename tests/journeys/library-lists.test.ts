@@ -1,4 +1,4 @@
-// Many documents at once: listed, tagged, thrown away, brought back and deleted for good.
+// Tagging, deleting and restoring several documents at once.
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,7 +12,7 @@ afterAll(() => rmSync(sources, { recursive: true }))
 const LIBRARY = 'Sivu.library'
 const names = ['Light', 'Ether', 'Letters']
 
-test('documents are sorted, tagged and deleted in the list view, and what the disk holds follows', async () => {
+test('documents are sorted, tagged and deleted in the list view, and their files are deleted from the trash', async () => {
   const files = names.map((name) => join(sources, `${name}.md`))
   for (const file of files) writeFileSync(file, '# Title')
   const app = await startApp({ dialogs: [files] })

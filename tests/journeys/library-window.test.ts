@@ -1,4 +1,4 @@
-// What the library shows has its place at every size of the window.
+// The layout of the library at different sizes of the window.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -48,7 +48,7 @@ const boxOf = async (element: Locator) => {
   return box
 }
 
-test('a large window is filled with cards, and the chosen tab above them has its bar', async () => {
+test('a large window is filled with cards, and the selected tab is underlined', async () => {
   const { page } = app()
   await page.setViewportSize({ width: 2560, height: 1440 })
   await page.getByRole('article').filter({ hasText: 'Book 33' }).waitFor()
@@ -63,7 +63,7 @@ test('a large window is filled with cards, and the chosen tab above them has its
   await page.getByRole('tab', { name: 'Documents' }).click()
 })
 
-test('a failed import never lies over the field for a question', async () => {
+test('the notice of a failed import never covers the question field', async () => {
   const { page } = app()
   await page.getByRole('link', { name: 'Home' }).click()
   await dropFiles(page.getByRole('article').first(), [source('program.exe', '')])
@@ -80,7 +80,7 @@ test('a failed import never lies over the field for a question', async () => {
   await page.setViewportSize({ width: 1200, height: 800 })
 })
 
-/** The picture of the imported file, reduced to one row or column of grey pixels. */
+/** Returns the cover of the imported file, reduced to one row or column of grey pixels. */
 async function coverOf(name: string, scale: string): Promise<Buffer> {
   const cover = () => {
     const files = app().readJson('Sivu.library/file.json') as LibraryFileRecord[]
@@ -92,7 +92,7 @@ async function coverOf(name: string, scale: string): Promise<Buffer> {
   return execFileSync('ffmpeg', ['-v', 'error', '-i', path, '-vf', filter, '-f', 'rawvideo', '-'])
 }
 
-test("covers show the lines of a long title apart, and a Word file's picture whole", async () => {
+test('covers show a long title on separate lines, and the whole picture of a Word file', async () => {
   const { page } = app()
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'Import Document' }).click()
@@ -100,12 +100,12 @@ test("covers show the lines of a long title apart, and a Word file's picture who
   const lines = [...(await coverOf('Long', 'scale=1:ih:flags=area'))].map((grey) => (grey < 250 ? '#' : ' '))
   expect(lines.join('').trim().split(/ +/).length).toBeGreaterThan(3)
 
-  // Its left half is black, its right half grey, and it is ten times as wide as high.
+  // The left half of the picture is black, the right half grey, and it is ten times as wide as high.
   const middle = await coverOf('Wide', 'crop=iw:2:0:ih/2,scale=4:1:flags=area')
   expect([...middle].map((grey) => Math.round(grey / 64))).toEqual([0, 0, 2, 2])
 })
 
-test('of many tabs each shows at least four letters', async () => {
+test('each of many tabs shows at least four letters', async () => {
   const { page } = app()
   await page.setViewportSize({ width: 800, height: 600 })
   for (let index = 0; index < 4; index++) {

@@ -1,30 +1,30 @@
-// How the application begins, is called again, and ends, also when something kills a part of it.
+// The processes of the application: a second start, the end, and a kill of the host or the browser.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
 
-/** Listens from now on: a link that comes before is taken by the application's own listener alone. */
+/** Listens for links from now on. */
 const listenForLink = ({ page }: RunningApp) =>
   page.evaluateHandle(() => ({ link: new Promise((resolve) => SIVU.handleOpenUrl(resolve)) }))
 
 test('a second start hands its link to the open window and ends', async () => {
   const app = await startApp()
-  const heard = await listenForLink(app)
+  const received = await listenForLink(app)
   expect(await app.startAgain('sivu://#/reader/7?name=100%&note=a%20b')).toBe(0)
-  expect(await heard.evaluate(({ link }) => link)).toEqual({
+  expect(await received.evaluate(({ link }) => link)).toEqual({
     route: '/pdf-reader/7',
     params: { name: '100%', note: 'a b' },
   })
   expect(app.pages()).toHaveLength(1)
 })
 
-test('a closed terminal does not disturb it', async () => {
+test('the application goes on when its terminal is closed', async () => {
   const app = await startApp()
   app.host.stdout?.destroy()
   app.host.stderr?.destroy()
-  for (let time = 0; time < 3; time++) await app.page.reload() // each is noted in the output
+  for (let time = 0; time < 3; time++) await app.page.reload() // Each reload is written to the output.
   await app.page.getByText('No documents').waitFor()
   const [log = ''] = readdirSync(join(app.userData, 'logs'))
   expect(readFileSync(join(app.userData, 'logs', log), 'utf8')).not.toContain('EPIPE')

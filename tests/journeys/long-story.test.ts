@@ -1,5 +1,5 @@
-// A reader's first week, from an empty folder to a second computer and back from a backup. It goes through the screens
-// alone, with the real engines, agent process and WebDAV server; the AI service, arXiv and the websites are stand-ins.
+// A reader's first week with nearly all features, then a sync to a second computer, a restore and a kill. Every step uses the
+// screens, with the real engines, agent process and WebDAV server. The AI service, arXiv and the websites are stand-ins.
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -39,7 +39,7 @@ const JOB = { timeout: 90_000 }
 const STORY = { timeout: 900_000 }
 
 const KEY = 'sk-whale-0451'
-/** The browser's spell checker gets its dictionary there when one first types. */
+/** The browser downloads the dictionary of its spell checker from there when the user first types. */
 const DICTIONARY_HOST = 'redirector.gvt1.com'
 const ANSWER = 'Readers return to one word in eight.'
 const MARKED_LINE = 'This was observed by Miller'
@@ -48,64 +48,68 @@ const BOOK_LINE = 'The fog comes in from the sea.'
 const FILM_LINE = 'People come here to read books.'
 const DOCUMENT_COUNT = 7
 
-test('a week of reading is there on a second computer, and after a restore and a kill', STORY, async () => {
-  const { ai, site, server, outside, folder, start } = await prepare()
-  const first = await start(['Keeper.epub', 'Orchard.docx'])
-  const { page } = first
-  await enterService(page, {
-    name: 'Atlas',
-    key: KEY,
-    url: ai.url,
-    models: [{ name: 'chinese' }, { name: 'bow', category: 'Embedding' }],
-  })
-  await page.keyboard.press('Escape')
+test(
+  'all work of a week is there on a second computer, after a restore and after a kill',
+  STORY,
+  async () => {
+    const { ai, site, server, outside, folder, start } = await prepare()
+    const first = await start(['Keeper.epub', 'Orchard.docx'])
+    const { page } = first
+    await enterService(page, {
+      name: 'Atlas',
+      key: KEY,
+      url: ai.url,
+      models: [{ name: 'chinese' }, { name: 'bow', category: 'Embedding' }],
+    })
+    await page.keyboard.press('Escape')
 
-  await fetchPaper(page)
-  await markPaper(page)
-  await translatePaper(page)
-  await convertPaper(page)
-  await ask(page, `What is it about? ${ai.play({ text: ANSWER })}`, ANSWER)
-  await keepAnswer(page)
-  await importFiles(page)
-  await quoteBook(page)
-  await readWordFile(page)
-  await savePage(page, site.url)
-  await speakNote(page)
-  await transcribeOpenRecording(page)
-  await exportSubtitles(page, join(folder, 'note.srt'))
-  await downloadFilm(page, `${site.url}/film.html`)
-  await transcribeOpenRecording(page)
-  await quoteFilm(page)
-  await burnSubtitles(page, join(folder, 'film.mp4'))
-  await letAgentSummarise(page, ai.play)
-  await practise(page)
-  await syncDuringTranslation(page, ai.hold, server.url)
-  await expectWholeStory(page)
+    await fetchPaper(page)
+    await markPaper(page)
+    await translatePaper(page)
+    await convertPaper(page)
+    await ask(page, `What is it about? ${ai.play({ text: ANSWER })}`, ANSWER)
+    await keepAnswer(page)
+    await importFiles(page)
+    await quoteBook(page)
+    await readWordFile(page)
+    await savePage(page, site.url)
+    await speakNote(page)
+    await transcribeOpenRecording(page)
+    await exportSubtitles(page, join(folder, 'note.srt'))
+    await downloadFilm(page, `${site.url}/film.html`)
+    await transcribeOpenRecording(page)
+    await quoteFilm(page)
+    await burnSubtitles(page, join(folder, 'film.mp4'))
+    await letAgentSummarise(page, ai.play)
+    await practise(page)
+    await syncDuringTranslation(page, ai.hold, server.url)
+    await expectWholeStory(page)
 
-  const second = await start([])
-  await setUpSync(second.page, server.url)
-  await syncByButton(second.page)
-  await expectWholeStory(second.page)
-  await end(second)
+    const second = await start([])
+    await setUpSync(second.page, server.url)
+    await syncByButton(second.page)
+    await expectWholeStory(second.page)
+    await end(second)
 
-  await backUp(page)
-  await deleteDocuments(page)
-  await restoreBackup(page)
-  const processes = descendantsOf(Number(first.host.pid))
-  first.host.kill('SIGKILL')
-  await first.ended
-  await expect.poll(() => processes.filter(isRunning)).toEqual([])
+    await backUp(page)
+    await deleteDocuments(page)
+    await restoreBackup(page)
+    const processes = descendantsOf(Number(first.host.pid))
+    first.host.kill('SIGKILL')
+    await first.ended
+    await expect.poll(() => processes.filter(isRunning)).toEqual([])
 
-  const again = await start([], first.userData)
-  await expectWholeStory(again.page)
-  await end(again)
-  expect([first, second, again].map(({ output }) => output).join()).not.toContain(KEY)
-  const folders = [first.userData, second.userData, server.files, join(folder, 'backup')]
-  expect(folders.flatMap((one) => filesHolding(KEY, one))).toEqual([])
-  expect(outside.addresses().filter((address) => !address.includes(DICTIONARY_HOST))).toEqual([])
-})
+    const again = await start([], first.userData)
+    await expectWholeStory(again.page)
+    await end(again)
+    expect([first, second, again].map(({ output }) => output).join()).not.toContain(KEY)
+    const folders = [first.userData, second.userData, server.files, join(folder, 'backup')]
+    expect(folders.flatMap((one) => filesHolding(KEY, one))).toEqual([])
+    expect(outside.addresses().filter((address) => !address.includes(DICTIONARY_HOST))).toEqual([])
+  },
+)
 
-/** The servers, the files that the reader has, and the way to start an installation. */
+/** Starts the servers and writes the files of the reader. The returned `start` starts an installation. */
 async function prepare() {
   const folder = newFolder()
   const path = (name: string) => join(folder, name)
@@ -150,7 +154,7 @@ function writeFilm(path: string) {
   execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, '-pix_fmt', 'yuv420p', path])
 }
 
-/** A wide document folds the sidebar away, and the first tab brings it back. */
+/** A wide document hides the sidebar, and the first tab shows it again. */
 async function visit(page: Page, name: string | RegExp) {
   await page.getByRole('tab').first().click()
   await page.getByRole('link', { name }).click()
@@ -161,7 +165,7 @@ async function openDocument(page: Page, name: string) {
   await page.getByRole('treeitem', { name }).click()
 }
 
-/** While the reading mode changes, the old pages still lie over the new ones. */
+/** While the reading mode changes, the old pages are still in front of the new ones. */
 const paperText = (page: Page, text: string) =>
   page.frameLocator('.primary > iframe:not([inert])').getByText(text).first()
 const noteText = (page: Page) => page.getByRole('main').getByRole('textbox', { name: /^Editor area/ })
@@ -353,7 +357,7 @@ async function restoreBackup(page: Page) {
   await page.getByRole('treeitem', { name: 'Summary' }).waitFor()
 }
 
-/** Opens every document, follows every quote, and looks for what was made of them. */
+/** Opens every document, follows every quote, and checks translations, answers, notes and practice. */
 async function expectWholeStory(page: Page) {
   await openDocument(page, 'Paper 1')
   await (await openHistory(page)).getByRole('button', { name: 'View' }).click()

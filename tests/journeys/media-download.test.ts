@@ -1,4 +1,4 @@
-// The download engine in the running program. Its round trip with speech is in `speech-engines.test.ts`.
+// Downloads that are cancelled or killed. A complete one is in `speech-engines.test.ts`.
 import { readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -21,7 +21,7 @@ async function startSite() {
 const filesOf = ({ userData }: RunningApp) =>
   readdirSync(userData, { recursive: true, encoding: 'utf8' }).filter((path) => /\.mp4/.test(path))
 
-test('after a cancel, and after the host is killed, no process and no half file stays', async () => {
+test('a cancelled download and one whose host is killed leave no process and no partial file', async () => {
   const [app, site] = await Promise.all([startApp({ builtinPlugins: 'real' }), startSite()])
   async function startDownload() {
     site.script('/film.mp4', { stallAfter: 50_000 })

@@ -8,7 +8,7 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const open = (page: Page, name: string) => page.getByRole('treeitem', { name, exact: true }).click()
 const captionOf = (page: Page) => page.getByRole('region', { name: 'Subtitles' })
 
-test('the keys of the window play only the film that is shown, and closing its tab ends it', async () => {
+test('keys control only the visible film, and closing its tab stops it', async () => {
   const parts = { transcriptInfo: makeTranscript(['One', 'Two', 'Three', 'Four', 'Five']) }
   const documents = ['first', 'second'].map((name) => ({ name, media: makeRecording(), parts }))
   const { page } = await startApp({ documents })
@@ -52,7 +52,7 @@ test('the keys of the window play only the film that is shown, and closing its t
   expect((await stateOf())?.paused).toBe(true)
 })
 
-test('a film that the browser cannot play says so, and keeps its transcript', async () => {
+test('the window says that the browser cannot play a film, and shows its transcript', async () => {
   const parts = { transcriptInfo: makeTranscript(['One']) }
   const { page } = await startApp({
     documents: [{ name: 'old', ext: '.avi', media: makeRecording({ ext: '.avi' }), parts }],

@@ -1,4 +1,4 @@
-// Writing down what one reads.
+// Writing notes, and filling them from documents, answers and other programs.
 
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -19,7 +19,7 @@ const addService = (page: Page) =>
 
 const text = (page: Page) => page.getByLabel('Editor area, start typing to edit')
 
-test('an answer goes into the note, and what is typed last is there although the window closes at once', async () => {
+test('an answer is added to a note, and text typed just before the window closes is saved', async () => {
   const app = await startApp({ ...NORMAL_MODE, documents: [fixturePdf('geometry')] })
   const { page } = app
   await addService(page)
@@ -44,7 +44,7 @@ test('an answer goes into the note, and what is typed last is there although the
   await expect.poll(() => text(next.page).innerText()).toMatch(/The whale answers\.\s+My own thought/)
 })
 
-test('a passage leads back to its place, and pictures come from nowhere unasked', async () => {
+test('a quoted passage leads back to its place, and pictures from the web load only on request', async () => {
   const { page } = await startApp({ documents: [fixturePdf('geometry')] })
   await page.getByRole('article').click()
   const passage = page.frameLocator('iframe').getByText('Front matter line 1:').first()
@@ -79,7 +79,7 @@ test('a passage leads back to its place, and pictures come from nowhere unasked'
   expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])
 })
 
-test('links from other programs make a note, add to it from the clipboard, and replace it only when allowed', async () => {
+test('links from other programs create a note, add to it, and replace it only with consent', async () => {
   const app = await startApp({ args: ['sivu://new?title=Diary&content=**First**'] })
   const { page } = app
   const shown = () => text(page).innerText()
@@ -115,7 +115,7 @@ test('lines typed without a pause keep their order, and each level of heading ha
   expect(new Set(sizes).size).toBe(4)
 })
 
-test('a click on a link selects it and leads nowhere unasked, and only pictures are taken for pictures', async () => {
+test('a click on a link only selects it, and a file that is no picture is refused as one', async () => {
   const { page } = await startApp({ args: ['sivu://new?title=Reading&content=The site'] })
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const left: string[] = []

@@ -1,4 +1,4 @@
-// Drives go away, disks fill up and lists come damaged: none of it costs a document or a note.
+// Missing drives, failing saves and damaged lists lose no document and no note.
 import {
   copyFileSync,
   mkdirSync,
@@ -28,7 +28,7 @@ async function writeNote(page: Page, text: string) {
   await page.getByLabel('Editor area, start typing to edit').pressSequentially(text)
 }
 
-test('a library whose drive is away is neither shown as empty nor exchanged for another', async () => {
+test('a library on a missing drive is neither shown as empty nor replaced by another one', async () => {
   const userData = createUserData()
   const [drive, away, other] = ['drive', 'away', 'Other.library'].map((name) => join(userData, name)) as [
     string,
@@ -66,7 +66,7 @@ test('a library whose drive is away is neither shown as empty nor exchanged for 
   expect(() => app.readJson('Other.library/noteData.json')).toThrow('ENOENT')
 })
 
-test('a start that opens another workspace in place of a missing one says so', async () => {
+test('the window says that another workspace was opened in place of a missing one', async () => {
   const userData = createUserData()
   const path = join(userData, 'drive/Books.library')
   const workspaces = [
@@ -79,7 +79,7 @@ test('a start that opens another workspace in place of a missing one says so', a
   await page.getByRole('article').filter({ hasText: 'geometry' }).waitFor()
 })
 
-test('a damaged list of workspaces gives way to the last good one, and the window says so', async () => {
+test('a damaged list of workspaces is replaced by the last good one, and the window says so', async () => {
   const userData = createUserData()
   const list = join(userData, 'SivuData/workspace/workspace.json')
   copyFileSync(list, list.replace('.json', '.last-good.json'))
@@ -90,7 +90,7 @@ test('a damaged list of workspaces gives way to the last good one, and the windo
   await page.getByRole('article').filter({ hasText: 'geometry' }).waitFor()
 })
 
-test('a window asks before it closes with a note that cannot be saved, and closing sends it again', async () => {
+test('the window asks before it closes with an unsaved note, and tries to save it again when it closes', async () => {
   const app = await startApp()
   const { page } = app
   const notes = join(app.userData, 'Sivu.library/noteData.json')
@@ -100,7 +100,7 @@ test('a window asks before it closes with a note that cannot be saved, and closi
   const asked = page.waitForEvent('dialog')
   await page.close({ runBeforeUnload: true })
   await (await asked).dismiss()
-  // The browser ignores a close that comes before the page has told it of the answer.
+  // The browser ignores a close that comes before the page has handled the answer to the dialog.
   await page.getByText('Save failed').waitFor()
 
   rmSync(notes, { recursive: true })

@@ -1,4 +1,4 @@
-// A paper as Markdown beside its PDF, with the real converter. Only the AI service is scripted.
+// Converting a paper to Markdown beside its PDF, and translating that. Only the AI service is scripted.
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
@@ -35,13 +35,13 @@ async function openTranslatePanel(page: Page) {
   return page.getByRole('dialog')
 }
 
-/** The drawn paragraphs that have a translation, each with it. */
+/** Returns the visible paragraphs that are translated, each with its translation. */
 const pairs = (page: Page) =>
   pane(page)
     .locator('.markdown-block--bilingual[data-block-type="text"]')
     .evaluateAll((blocks) => blocks.map((block) => [...block.children].map((part) => part.textContent)))
 
-test('a converted paper is translated once, through cut replies, a failure, a restart and a tab switch', async () => {
+test('each paragraph of a converted paper is translated once, despite cut replies, a failure and a restart', async () => {
   const service = await startChatService()
   onTestFinished(() => void service.stop())
   const bundle = join(newFolder(), 'bundle.zip')
@@ -51,7 +51,7 @@ test('a converted paper is translated once, through cut replies, a failure, a re
   await addService(page, 'My Service', service.url, 'plain+cut-at-3000+fail-at-2+pace-4')
   await openDocument(page, 'paper')
   await convert(page)
-  await pane(page).locator('.markdown-block').first().waitFor(ENGINE_WAIT) // It comes to the front by itself.
+  await pane(page).locator('.markdown-block').first().waitFor(ENGINE_WAIT) // The panel opens by itself.
 
   await pane(page).locator('.md-panel__page-break + *').first().click()
   await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('2')

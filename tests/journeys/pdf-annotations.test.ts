@@ -1,4 +1,4 @@
-// What the reader marks in a PDF is never lost, whatever closes next.
+// Marks in a PDF are saved, whatever is closed or killed right after.
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -10,7 +10,7 @@ import { highlightLine } from '../highlight-line'
 import type { DialogAnswer, RunningApp } from '../running-app'
 
 const book = resolve('tests/fixtures/geometry.pdf')
-const LONGEST_WAIT_MS = 11_000 // a change is on the disk by then, even if nothing closes
+const LONGEST_WAIT_MS = 11_000 // Changes are saved by then, even if nothing closes.
 
 async function openBook(...laterDialogs: DialogAnswer[]) {
   const app = await startApp({ dialogs: [[book], ...laterDialogs] })
@@ -30,7 +30,7 @@ function annotationsFile({ userData }: RunningApp): string {
 const storedAnnotations = (app: RunningApp): { id: string; text: string }[] =>
   JSON.parse(readFileSync(annotationsFile(app), 'utf8'))
 
-/** The marked texts on the disk, newest first. */
+/** Returns the stored marked texts, the newest first. */
 const storedTexts = (app: RunningApp) => storedAnnotations(app).map(({ text }) => text)
 
 const lines = (...numbers: number[]) => numbers.map((line) => expect.stringMatching(`line ${line}:`))
@@ -53,7 +53,7 @@ test('marks made just before the tab closes are there when it opens again, and w
   expect(storedTexts(app)).toEqual(lines(4, 3, 2, 1))
 })
 
-test('marks made just before the window closes join a list of several megabytes', async () => {
+test('marks made just before the window closes are added to a list of several megabytes', async () => {
   const first = await openBook()
   await highlight(first.page, 1)
   await first.page.close()
@@ -71,13 +71,13 @@ test('marks made just before the window closes join a list of several megabytes'
   await app.page.getByRole('article').click()
   await highlight(app.page, 2)
   await highlight(app.page, 3)
-  await app.page.close({ runBeforeUnload: true }) // as the window's own button does
+  await app.page.close({ runBeforeUnload: true }) // This is what the close button of the window does.
   await app.ended
   expect(storedTexts(app).slice(0, 2)).toEqual(lines(3, 2))
   expect(storedAnnotations(app)).toHaveLength(2002)
 })
 
-test('marks outlive the application, killed a moment later', async () => {
+test('marks are saved after some seconds, even if the application is killed then', async () => {
   const app = await openBook()
   await highlight(app.page, 1)
   await highlight(app.page, 2)
@@ -87,7 +87,7 @@ test('marks outlive the application, killed a moment later', async () => {
   expect(storedTexts(app)).toEqual(lines(2, 1))
 })
 
-test('a window asks before it closes with marks that cannot be saved, and saves them once they can be', async () => {
+test('the window asks before it closes with unsaved marks, and saves them as soon as that is possible', async () => {
   const app = await openBook()
   const { page } = app
   await page.frameLocator('iframe').getByText('Front matter line 1:').first().waitFor()
@@ -101,7 +101,7 @@ test('a window asks before it closes with marks that cannot be saved, and saves 
   await expect.poll(() => storedTexts(app)).toEqual(lines(1))
 })
 
-test('marks made just before another workspace opens are stored in their own', async () => {
+test('marks made just before another workspace opens are stored in the workspace of their document', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-marks-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const app = await openBook(folder)

@@ -33,7 +33,7 @@ test('a two-column paper and a scan of it become Markdown in reading order', asy
   expect(await convertPdf(app, await makeScan(join(newFolder(), 'scan.pdf'), paper))).toMatch(order)
 })
 
-test('a translation that failed half way asks only for the rest, and the reader finds its text', async () => {
+test('a repeated translation requests only missing texts, and its result can be searched', async () => {
   const app = await startApp({ builtinPlugins: 'real' })
   await addTranslationService(app, service.url)
   await openPluginPage(app.page)
@@ -47,7 +47,7 @@ test('a translation that failed half way asks only for the rest, and the reader 
   const paper = copyOfPaper()
   await expect(translatePdf(app, paper, { model: 'fail-at-4' })).rejects.toThrow('the service is down')
   const { single } = await translatePdf(app, paper, { model: 'fail-at-4' })
-  expect(new Set(Object.values(await service.translated()))).toEqual(new Set([1])) // no text is paid for twice
+  expect(new Set(Object.values(await service.translated()))).toEqual(new Set([1])) // No text was requested again.
   const [request] = await service.log()
   expect(request?.body?.messages?.at(-1)?.content).toContain('Be formal.')
   await app.stop()
@@ -60,7 +60,7 @@ test('a translation that failed half way asks only for the rest, and the reader 
   await expect.poll(() => page.locator('.find-popup').innerText()).toMatch(/1\s*\/\s*1\b/)
 })
 
-test('after a cancel, and after the host is killed, no process and no half file stays', async () => {
+test('cancelled jobs and those whose host is killed leave no process and no partial file', async () => {
   const app = await startApp({ builtinPlugins: 'real' })
   await addTranslationService(app, service.url)
   const paper = copyOfPaper()

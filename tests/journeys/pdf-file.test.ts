@@ -1,4 +1,4 @@
-// Annotations that travel in PDF files: out of one library, into another.
+// Annotations in imported and exported PDF files.
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
@@ -21,7 +21,7 @@ interface Mark {
 
 const savedSoon = { timeout: 15_000 } // a change is written after a pause, or after ten seconds
 
-/** Of the document with this name. */
+/** Returns the annotations of the document with this name. */
 function storedMarks(app: RunningApp, name: string): Mark[] {
   const records = app.readJson('Sivu.library/file.json') as { name: string; path: string }[]
   const { path = '' } = records.find((record) => record.name === name) ?? {}
@@ -31,7 +31,7 @@ function storedMarks(app: RunningApp, name: string): Mark[] {
 const choose = (page: Page, tool: string) =>
   page.locator('.top-bar').getByRole('button', { name: tool, exact: true }).click()
 
-/** With a highlight and a note that another program has made. */
+/** Writes a PDF with annotations that another program has made. */
 async function writeForeignBook(path: string) {
   const pdf = await PDFDocument.load(readFileSync('tests/fixtures/geometry.pdf'))
   const marks = [
@@ -53,9 +53,9 @@ async function writeForeignBook(path: string) {
 
 const SHOWN = 'iframe:visible' // each open document has its frame
 
-/** All that is seen on the first page: its canvas, and the texts typed onto it. */
+/** Returns all that is visible on the first page: its canvas, and the texts typed onto it. */
 const pictureOf = async (page: Page) => {
-  await page.mouse.move(5, 5) // nothing is pointed at
+  await page.mouse.move(5, 5) // The pointer highlights nothing there.
   return page
     .frameLocator(SHOWN)
     .locator('.page')
@@ -69,17 +69,17 @@ const pictureOf = async (page: Page) => {
     })
 }
 
-test('marks come along with an exported PDF, once and at their place, and stay deleted once they are', async () => {
+test('an exported PDF contains each mark once and in its place, and a deleted mark does not come back', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-travel-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const [book, copy] = [join(folder, 'book.pdf'), join(folder, 'copy.pdf')]
   await writeForeignBook(book)
   const app = await startApp({ dialogs: [[book], copy, [copy]] })
   const { page } = app
-  // Fitted into the window, the page may be a pixel wider or narrower each time, also after a step of the zoom.
+  // A page that is fitted into the window can be a pixel wider or narrower each time, also after a zoom step.
   const setZoom = async () => {
     const pages = page.frameLocator(SHOWN)
-    await pages.locator('.page canvas').first().waitFor() // it is fitted before
+    await pages.locator('.page canvas').first().waitFor() // The page has been fitted by then.
     await pages.locator('body').evaluate(({ ownerDocument: { defaultView } }) => {
       const { PDFViewerApplication } = defaultView as unknown as { PDFViewerApplication: ViewerApplication }
       PDFViewerApplication.pdfViewer.currentScale = 0.6
@@ -102,7 +102,7 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await page.keyboard.type('שלום 你好 🎉')
   await choose(page, 'Select text to automatically highlight')
   const withText = await pictureOf(page)
-  expect(JSON.parse(withText)).toHaveLength(2) // the other program's text box is no field
+  expect(JSON.parse(withText)).toHaveLength(2) // The text box of the other program is no field.
   await page.mouse.move(x + 1, y + 5)
   await page.mouse.down()
   await page.mouse.move(x + width - 1, y + 5, { steps: 5 })
@@ -116,7 +116,7 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   await page.getByRole('button', { name: 'Import Document' }).click()
   await setZoom()
   await expect.poll(() => pictureOf(page), savedSoon).toBe(marked)
-  // The stored order means nothing: the book has its newest mark first, the copy has them as they were exported.
+  // The stored order differs: the book has its newest mark first, the copy has them as they were exported.
   const placesIn = (name: string) => new Set(storedMarks(app, name).map(placeOf))
   expect(placesIn('copy')).toEqual(placesIn('book'))
   await page.mouse.click(x + 20, y + 5)
@@ -130,7 +130,7 @@ test('marks come along with an exported PDF, once and at their place, and stay d
   expect(app.output).not.toContain('damaged records')
 })
 
-/** The sort key gives a mark its place in the list. */
+/** Returns what must be equal in both documents. The sort key determines the place in the list. */
 const placeOf = ({ type, text, color, position, sortIndex }: Mark) => ({
   type,
   text,

@@ -1,4 +1,4 @@
-// A paper without links of its own: what its text refers to is a look away, and copied text is clean.
+// References in a paper without links, and copying its text.
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import { shareApp } from '../app'
@@ -20,7 +20,7 @@ async function openPaper() {
   return page
 }
 
-/** The middle of some text on the pages. */
+/** Returns the middle of a text on the pages. */
 async function placeOf(page: Page, text: string) {
   const line = page.frameLocator('iframe').locator('.textLayer span', { hasText: text }).first()
   await line.scrollIntoViewIfNeeded()
@@ -36,7 +36,7 @@ async function placeOf(page: Page, text: string) {
   return { x: within.x + (frame?.x ?? 0), y: within.y + (frame?.y ?? 0) }
 }
 
-test('works and figures are shown beside their mention, and a click leads there and back', async () => {
+test('pointing at a reference shows the cited work or the figure, and a click leads there and back', async () => {
   const page = await openPaper()
   const hover = async (text: string) => {
     const { x, y } = await placeOf(page, text)
@@ -46,7 +46,7 @@ test('works and figures are shown beside their mention, and a click leads there 
   const pageNumber = page.getByRole('textbox', { name: 'Page number' })
   await expect
     .poll(async () => {
-      await hover('[1]') // until the bibliography has been read
+      await hover('[1]') // Repeated until the bibliography has been read.
       return page.locator('.citation-popup').allInnerTexts()
     })
     .toEqual([expect.stringContaining('Turning back: regressions in long texts')])
@@ -58,13 +58,13 @@ test('works and figures are shown beside their mention, and a click leads there 
   await expect.poll(() => pageNumber.inputValue()).toBe('2')
   await expect
     .poll(async () => {
-      await page.keyboard.press('Alt+ArrowLeft') // until the way is remembered, once the pages stand still
+      await page.keyboard.press('Alt+ArrowLeft') // Repeated until the jump is in the history, which takes until the pages stop moving.
       return pageNumber.inputValue()
     })
     .toBe('1')
 })
 
-test('text copied over the end of a page has neither its head nor hyphens of line ends', async () => {
+test('text copied across a page break contains no page header and no hyphens of line ends', async () => {
   const page = await openPaper()
   const lineOn = (pageNumber: number, text: string) =>
     page
@@ -79,7 +79,7 @@ test('text copied over the end of a page has neither its head nor hyphens of lin
     .poll(async () => {
       const before = top
       top = (await last.boundingBox())?.y ?? 0
-      return top > 100 && top === before // the pages have stopped
+      return top > 100 && top === before // The pages have stopped.
     })
     .toBe(true)
   const [from, to] = [await last.boundingBox(), await second.boundingBox()]

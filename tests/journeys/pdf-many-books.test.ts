@@ -1,4 +1,4 @@
-// Books that are out of sight give up their memory, and come back as they were left.
+// The reader unloads books that were not visible for long, and restores them as they were left.
 import { expect, test } from 'vitest'
 import type { ViewerWindow } from '../../base/pdf/viewer-page'
 import { startApp } from '../app'
@@ -6,7 +6,7 @@ import { makeLongPdf } from '../bench/pdf/long-pdf'
 import { fixturePdf, makeAnnotations } from '../pdf-library'
 import { openDocument } from '../pdf-translating'
 
-test('the fourth book takes frame and worker from the first, which keeps all that the user has done', async () => {
+test('opening a fourth book unloads the first, which comes back with its place, its search and its draft', async () => {
   const others = ['second', 'third', 'fourth']
   const { page } = await startApp({
     documents: [
@@ -21,7 +21,7 @@ test('the fourth book takes frame and worker from the first, which keeps all tha
       const viewer = (frame.contentWindow as ViewerWindow).PDFViewerApplication?.pdfViewer
       return { pageNumber: viewer?.currentPageNumber, scale: viewer?.currentScale }
     })
-  /** The reader is led to its place once more when the sizes of all pages are known. */
+  /** The reader scrolls to its place again when the sizes of all pages are known. */
   const whenLaidOut = () =>
     frameOf('first').evaluate(async (frame: HTMLIFrameElement) => {
       await (frame.contentWindow as ViewerWindow).PDFViewerApplication?.pdfViewer.pagesPromise

@@ -1,4 +1,4 @@
-// The text of a whole page goes to the clipboard, from the text layer or by recognition; a paper becomes Markdown.
+// Copying the text of a whole page, from the text layer or by recognition, and converting a paper to Markdown.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -39,7 +39,7 @@ test('two columns are copied as paragraphs in reading order, and the toolbar con
   await page.getByRole('button', { name: 'to Markdown', exact: true }).waitFor()
 })
 
-test('a scan is recognised once, also over a restart', async () => {
+test('a scan is recognised only once, even after a restart', async () => {
   const first = await startApp({ documents: [fixturePdf('scan')] })
   await openDocument(first.page, 'scan')
   const paragraphs = await extractFirstPage(first.page)

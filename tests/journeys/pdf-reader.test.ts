@@ -1,4 +1,4 @@
-// A PDF as its reader finds it again.
+// Opening a PDF whose side files are damaged.
 
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,7 +8,7 @@ import { fixturePdf } from '../pdf-library'
 
 const DAMAGED = '[{"id": "A", '
 
-test('a document opens where it was left, whatever has happened to what lies beside it', async () => {
+test('a PDF with damaged side files opens where it was left, and the files are not overwritten', async () => {
   const app = await startApp({ documents: [fixturePdf('geometry')] })
   const { page } = app
   const pages = page.frameLocator('iframe')

@@ -1,4 +1,4 @@
-// A paper is translated by the real engine and read side by side.
+// Translating a paper with the real engine, and reading it in the three modes.
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -53,7 +53,7 @@ test('a paper is translated, marked in each mode, exported, and its translation 
   await page.getByRole('button', { name: 'Search', exact: true }).click()
   await page.locator('.find-popup input').first().fill('Table 1: Returns')
   await page.locator('.find-popup').getByText('1 / 1').waitFor()
-  await chooseMode(page, 'Translated') // The find bar leaves the switch free.
+  await chooseMode(page, 'Translated') // The find bar does not cover the switch.
   await page.getByRole('button', { name: 'Search', exact: true }).click()
   await shown().toMatchObject({ mode: 'translated', pagesCount: 3, spreadMode: 0 })
   await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('2')

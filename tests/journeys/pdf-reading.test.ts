@@ -1,4 +1,4 @@
-// A PDF is scrolled, zoomed, searched, and found again where it was left.
+// Scrolling, zooming and searching a PDF.
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test, vi } from 'vitest'
 import { shareApp } from '../app'
@@ -20,7 +20,7 @@ async function openBook() {
   return page
 }
 
-/** The page on the screen, its zoom, and the place of its upper edge. */
+/** Returns the number of the visible page, its zoom, and the position of its visible top. */
 const getPlace = (page: Page) =>
   page.evaluate(() => {
     const frame = document.querySelector('iframe') as HTMLIFrameElement
@@ -44,7 +44,7 @@ test('a PDF opens where it was left, with its zoom', async () => {
   await page.mouse.wheel(0, -100)
   await page.keyboard.up('Control')
   await expect.poll(async () => (await getPlace(page)).zoom).toBeGreaterThan(start.zoom * 1.1)
-  await expect.poll(async () => (await text.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1.5) // about the pointer
+  await expect.poll(async () => (await text.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1.5) // The zoom keeps the text under the pointer.
   await page.getByRole('button', { name: 'Zoom in' }).click()
   await expect
     .poll(async () => Number.parseInt(await percent(page), 10))
@@ -54,25 +54,25 @@ test('a PDF opens where it was left, with its zoom', async () => {
   await page.mouse.wheel(0, 2200)
   await expect.poll(async () => (await getPlace(page)).page).toBeGreaterThan(1)
   const left = await getPlace(page)
-  await page.waitForTimeout(500) // the place is noted a moment after one has stopped
+  await page.waitForTimeout(500) // The place is stored a moment after scrolling has stopped.
   await page.getByRole('button', { name: 'Close tab' }).last().click()
   await page.getByRole('article').click()
   await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
   await expect.poll(() => getPlace(page)).toEqual(left)
 })
 
-test('words are found while they are typed, and marked by a key', async () => {
+test('words are found while they are typed, and a key highlights the found one', async () => {
   const page = await openBook()
   await page.keyboard.press('Control+f')
   await page.locator('.find-popup input:focus').waitFor()
   await page.keyboard.type('wide page row 1')
-  await expect.poll(() => page.locator('.find-popup').innerText()).toMatch(/1\s*\/\s*2/) // and row 10
+  await expect.poll(() => page.locator('.find-popup').innerText()).toMatch(/1\s*\/\s*2/) // The other one is row 10.
   const found = await page.frameLocator('iframe').getByText('Wide page row 1').first().boundingBox()
-  expect(found?.y).toBeGreaterThan(0) // on the screen, far from the first page
+  expect(found?.y).toBeGreaterThan(0) // The text is visible, far from the first page.
   expect(found?.y).toBeLessThan(await page.evaluate(() => innerHeight))
 
   await vi.waitFor(async () => {
-    await page.keyboard.press('Control+Alt+1') // it does nothing until the found page is drawn
+    await page.keyboard.press('Control+Alt+1') // The key does nothing until the found page is drawn.
     expect(await page.locator('.find-popup').count()).toBe(0)
   })
   await page.getByRole('button', { name: 'Annotate' }).click()
