@@ -95,3 +95,12 @@ test('until the first match is found the search reports its progress', async () 
   clock.mockRestore()
   expect(shares).toEqual([0.25, 0.5])
 })
+
+test('a search that fails ends, and the next one finds again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { search, again, findText } = startFinding(['one', 'two'])
+  findText.mockRejectedValueOnce(new Error('Stack overflow'))
+  expect(await search('one')).toBe('-1.-1 NOT_FOUND')
+  expect(await again('one')).toBe('-1.-1 NOT_FOUND')
+  expect(await search('one')).toBe('0.0 FOUND')
+})

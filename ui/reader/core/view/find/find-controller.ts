@@ -118,13 +118,15 @@ export class PDFFindController implements FindController {
     const count = this.#pagesToSearch
     let searched = 0
     while (searched < count) {
-      const found = await this.#document?.findText({
-        query,
-        caseSensitive,
-        entireWord,
-        pageIndex: (start + searched) % pagesCount,
-        maxPages: count - searched,
-      })
+      const found = await this.#document
+        ?.findText({
+          query,
+          caseSensitive,
+          entireWord,
+          pageIndex: (start + searched) % pagesCount,
+          maxPages: count - searched,
+        })
+        .catch((error) => this.#endFailedSearch(error, signal))
       if (signal.aborted || !found) return
       for (const matches of found) {
         this.#addMatches((start + searched) % pagesCount, matches)
@@ -134,6 +136,15 @@ export class PDFFindController implements FindController {
       else if (this.#awaited) this.#reportProgress(searched / count)
     }
     this.#reportMatches()
+  }
+
+  /** The worker refuses a query that is too long for a regular expression, for example a pasted chapter. */
+  #endFailedSearch(error: unknown, { aborted }: AbortSignal): undefined {
+    if (aborted) return
+    console.error('A document could not be searched:', error)
+    if (!this.#awaited) return
+    this.#awaited = null
+    this.#reportState(FindState.NOT_FOUND)
   }
 
   #addMatches(pageIndex: number, matches: readonly TextMatch[]) {
