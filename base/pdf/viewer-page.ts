@@ -134,6 +134,8 @@ export interface ViewerPageView {
   readonly pdfPage: ViewerDocumentPage | null
   /** Settles when the element ".textLayer" is filled. */
   readonly textLayerPromise: Promise<void>
+  /** If the page is visible, the viewer's next `update` draws it again. What is kept stays on the screen until then. */
+  reset(options: { keepCanvasWrapper: boolean; keepTextLayer: boolean }): void
 }
 
 export interface ViewerDocumentPage {

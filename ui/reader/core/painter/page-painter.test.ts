@@ -31,8 +31,9 @@ function paintedPage(pageIndex = 0, scale = 1) {
     rotation: 0,
     convertToViewportPoint: (x: number, y: number) => [x * scale, (800 - y) * scale],
   }
-  const painter = new PagePainter({ id: pageIndex + 1, canvas, viewport } as unknown as ViewerPageView)
-  return { painter, filled }
+  const redrawPage = vi.fn()
+  const view = { id: pageIndex + 1, canvas, viewport } as unknown as ViewerPageView
+  return { painter: new PagePainter(view, redrawPage), filled, redrawPage }
 }
 
 const scene = (fields: Partial<Scene>): Scene => ({
@@ -65,6 +66,18 @@ test('no picture of a page is kept that has no paint on it', () => {
   expect(takePicture).not.toHaveBeenCalled()
   painter.paint(scene({ annotations: [marked()] }))
   expect(takePicture).toHaveBeenCalledOnce()
+})
+
+test('a page whose picture could not be taken is drawn again, once, when its marks change', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  takePicture.mockRejectedValueOnce(new Error('no memory'))
+  const { painter, redrawPage } = paintedPage()
+  painter.paint(scene({ annotations: [marked()] }))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(redrawPage).not.toHaveBeenCalled()
+  painter.paint(scene({}))
+  painter.paint(scene({ annotations: [marked()] }))
+  expect(redrawPage).toHaveBeenCalledOnce()
 })
 
 test.each<[string, Partial<Scene>, string[]]>([

@@ -35,10 +35,16 @@ export class PagePainter {
   #cleanPage: ImageBitmap | null = null
   #isTakingPicture = false
   #isReleased = false
+  /** Without a picture of the clean page, marks can only be added, not removed. */
+  #hasLostPage = false
   /** The latest scene that was to be painted while the picture was being taken. */
   #waiting: Scene | null = null
 
-  constructor(readonly view: ViewerPageView) {
+  constructor(
+    readonly view: ViewerPageView,
+    /** Draws the page on a new canvas, which gets a painter of its own. */
+    private readonly redrawPage: () => void,
+  ) {
     this.pageIndex = view.id - 1
   }
 
@@ -46,6 +52,11 @@ export class PagePainter {
     if (this.#isTakingPicture) {
       this.#waiting = scene
       return
+    }
+    if (this.#isReleased) return // The page is being drawn again.
+    if (this.#hasLostPage) {
+      this.release()
+      return this.redrawPage()
     }
     const marks = listMarks(scene, this.pageIndex)
     const { canvas, viewport } = this.view
@@ -93,9 +104,13 @@ export class PagePainter {
    */
   async #takePicture(canvas: HTMLCanvasElement) {
     this.#isTakingPicture = true
-    const picture = await createImageBitmap(canvas)
+    try {
+      this.#cleanPage = await createImageBitmap(canvas)
+    } catch (error) {
+      console.warn(`No picture of page ${this.pageIndex + 1} could be taken:`, error) // Memory is short, for example.
+      this.#hasLostPage = true
+    }
     this.#isTakingPicture = false
-    this.#cleanPage = picture
     if (this.#isReleased) return this.#releasePicture()
     const scene = this.#waiting
     this.#waiting = null

@@ -24,7 +24,10 @@ export class Painters {
   /** Paints in the same frame in which the new canvas appears, so that marks do not flicker. */
   attach(view: ViewerPageView) {
     this.detach(view)
-    const painter = new PagePainter(view)
+    const painter = new PagePainter(view, () => {
+      view.reset({ keepCanvasWrapper: true, keepTextLayer: true })
+      this.options.host.application.pdfViewer.update()
+    })
     this.#painters.set(painter.pageIndex, painter)
     this.#paint(painter, this.options.getScene())
   }
