@@ -127,7 +127,7 @@ async function readPixels(png: Buffer): Promise<Uint8ClampedArray> {
   return context.getImageData(0, 0, WIDTH, HEIGHT).data
 }
 
-/** Returns left, top, right and bottom of all pixels that clearly differ from the grey film. The glow of letters doesn't count. */
+/** Returns left, top, right and bottom of all pixels that clearly differ from the grey film, without the glow of letters. */
 function findBox(pixels: Uint8ClampedArray): number[] {
   let [left, top, right, bottom] = [WIDTH, HEIGHT, 0, 0]
   for (let y = CORNER; y < HEIGHT; y++) {

@@ -1,4 +1,4 @@
-// The tools of the PDF reader in a real browser: its own dragging, its text fields, its canvases.
+// The tools of the PDF reader, used with real mouse and key events.
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -17,14 +17,14 @@ const choose = (page: Page, tool: string) =>
 async function drag(page: Page, from: Place, to: Place) {
   await page.mouse.move(...from)
   await page.mouse.down()
-  await page.mouse.move(from[0] + 5, from[1] + 5, { steps: 2 }) // from here on the browser calls it a drag
-  await page.mouse.move(...to, { steps: 20 }) // a hand leaves no gaps either
+  await page.mouse.move(from[0] + 5, from[1] + 5, { steps: 2 }) // From this distance on the browser treats it as a drag.
+  await page.mouse.move(...to, { steps: 20 }) // A hand moves in small steps, too.
   await page.mouse.up()
 }
 
 const savedSoon = { timeout: 15_000 } // a change is written after a pause, or after ten seconds
 
-/** The marks on the disk by their type. */
+/** Returns the stored marks by their type. */
 function stored({ userData }: RunningApp) {
   const documents = join(userData, 'Sivu.library/pdf')
   const [document = ''] = readdirSync(documents)
@@ -32,7 +32,7 @@ function stored({ userData }: RunningApp) {
   return Object.fromEntries(list.map((mark: { type: string }) => [mark.type, mark]))
 }
 
-test('text is typed onto the page, a note dragged, a drawing cut, a highlight deleted', async () => {
+test('text is typed onto the page, a note dragged, a drawing erased in part, and a highlight deleted', async () => {
   const app = await startApp({ documents: [fixturePdf('geometry')] })
   const { page } = app
   await page.getByRole('article').click()
@@ -56,7 +56,7 @@ test('text is typed onto the page, a note dragged, a drawing cut, a highlight de
   await page.keyboard.press('Control+Enter')
   await expect.poll(() => stored(app).note?.comments?.[0]?.text, savedSoon).toBe('Why?')
   await choose(page, 'Annotate')
-  await expect.poll(async () => (await line.boundingBox())?.x).toBeCloseTo(x, -1) // as wide as before
+  await expect.poll(async () => (await line.boundingBox())?.x).toBeCloseTo(x, -1) // The page is as wide as before.
   const [[left]] = stored(app).note.position.rects
   await drag(page, [beside, y + 100], [beside + 100, y + 130])
   await expect.poll(() => stored(app).note.position.rects[0][0], savedSoon).toBeGreaterThan(left + 20)

@@ -1,4 +1,4 @@
-// What fails, is cancelled or is killed costs nothing twice and harms no stored translation.
+// Translations that fail, are cancelled or are killed. They leave stored ones alone, and no text is requested twice.
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { fixturePdf } from '../pdf-library'

@@ -1,4 +1,4 @@
-// A PDF shares the window with its panels, and the keyboard with the browser.
+// The panels beside a PDF, and the keys that the browser would take.
 import { beforeAll, expect, test } from 'vitest'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
@@ -11,7 +11,7 @@ beforeAll(async () => {
   await page.frameLocator('iframe').getByText('Front matter line 1:').first().waitFor()
 })
 
-test('panels are folded away before the page gets too narrow, and come back with the room', async () => {
+test('panels are hidden before the page gets too narrow, and shown again when there is room', async () => {
   const { page } = app()
   const pageWidth = async () => (await page.locator('.primary iframe').boundingBox())?.width
   const expectAt = async (width: number, left: number) => {
@@ -27,7 +27,7 @@ test('panels are folded away before the page gets too narrow, and come back with
   await expectAt(1516, 556)
 })
 
-test('the keys of the browser are refused in the pages and in fields, and ours work', async () => {
+test('shortcuts of the browser do nothing in the pages and in fields, and those of the application work', async () => {
   const { page } = app()
   const line = page.frameLocator('iframe').getByText('Front matter line 3:').first()
   const find = page.getByRole('textbox', { name: 'Find in Document' })

@@ -1,4 +1,4 @@
-// A translation or a conversion ends while the user is elsewhere, and the reader goes on with what came of it.
+// Translations and conversions that end while another tab is open, and what the reader does with their results.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -32,7 +32,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true })
 })
 
-test('a translation that ends behind another tab is shown on return, at the same page', async () => {
+test('a translation that ends while another tab is open is shown on return, at the same page', async () => {
   const { page } = app()
   await page.getByRole('textbox', { name: 'Page number' }).fill('2')
   await page.keyboard.press('Enter')
@@ -74,7 +74,7 @@ test('the menu of a mark translates its text', async () => {
   await findWindow()?.close()
 })
 
-test('a conversion that fails says why, and the next one brings its text into sight', async () => {
+test('a failed conversion shows the reason, and the next one shows its text', async () => {
   const { page, userData } = app()
   const path = join(userData, 'Sivu.library/pdf/paper/paper.pdf')
   const pdf = readFileSync(path)
@@ -88,7 +88,7 @@ test('a conversion that fails says why, and the next one brings its text into si
   await notice.getByText('paper is damaged').waitFor(ENGINE_WAIT)
   writeFileSync(path, pdf)
   await convert()
-  // Two pages and the annotations had left no room for the side panel.
+  // The side panel was hidden, because two pages and the annotations left no room for it.
   await page.locator('#ai-sidebar:not([inert]) .markdown-block').first().waitFor(ENGINE_WAIT)
 })
 

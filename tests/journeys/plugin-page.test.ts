@@ -8,11 +8,12 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
+import { filesHolding } from '../files-holding'
 import { startFileServer } from '../plugins/file-server'
 import { installProbe, packProbe } from '../plugins/pack-probe'
 import { card, newFolder, openPluginPage, openScreen } from '../plugins/plugin-page'
 
-test('a plugin is imported and gets its key; a built-in one is uninstalled and comes back', async () => {
+test('an imported plugin gets its key, and a built-in one is uninstalled and installed again', async () => {
   const key = 'sk-probe-4711'
   const [userData, builtIn] = [newFolder(), newFolder()]
   await packProbe(builtIn)
@@ -45,7 +46,7 @@ test('a plugin is imported and gets its key; a built-in one is uninstalled and c
   await card(page, 'Probe').waitFor({ state: 'detached' })
   await openScreen(page, 'Second')
 
-  // Every letter is saved, and the next one goes to whatever has the focus then.
+  // Each letter is saved, which must not take the focus from the field.
   const keyOfPlugin = (page: Page) => page.evaluate(() => SIVU.plugin.exec('second-id', 'describe'))
   await page.getByLabel('API key').focus()
   for (let length = 1; length <= key.length; length++) {
@@ -54,7 +55,7 @@ test('a plugin is imported and gets its key; a built-in one is uninstalled and c
       .poll(() => keyOfPlugin(page))
       .toMatchObject({ data: { context: { apiKey: key.slice(0, length) } } })
   }
-  await page.getByRole('button', { name: 'Save', exact: true }).click() // replaces all settings by those that the screen was given
+  await page.getByRole('button', { name: 'Save', exact: true }).click() // This replaces all settings by those that the screen was given.
 
   await page.evaluate(async () => {
     await SIVU.setting.changeSetting('language', 'zh')
@@ -76,11 +77,11 @@ test('a plugin is imported and gets its key; a built-in one is uninstalled and c
   await openPluginPage(again.page, ['设置', '插件中心'])
   await card(again.page, 'Probe').getByRole('button', { name: '安装' }).press('Enter')
   await card(again.page, 'Probe').getByText('已安装').waitFor()
-  await again.page.keyboard.press('Enter') // the card has kept the focus
+  await again.page.keyboard.press('Enter') // The card still has the focus.
   await again.page.getByLabel('API key').waitFor()
   await again.stop()
 
-  expect(filesContaining(userData, key)).toEqual([])
+  expect(filesHolding(key, userData)).toEqual([])
   expect(app.output + again.output + logged).not.toContain(key)
   expect(outgoing).toEqual([])
 })
@@ -127,7 +128,7 @@ test('a model is downloaded, cancelled, moved and deleted on the screen of its p
   expect(readdirSync(otherFolder)).toEqual([])
 })
 
-test('a broken screen shows the error box, and the settings go on working', async () => {
+test('a broken plugin screen shows an error box, and the settings still work', async () => {
   const brokenScreens = {
     Throws: "module.exports = () => { throw new Error('No') }",
     Requires: "require('fs'); module.exports = () => 'Shown'",
@@ -158,7 +159,7 @@ test('a broken screen shows the error box, and the settings go on working', asyn
   await page.getByText('function undefined').waitFor()
 })
 
-/** Sets a proxy that only lists what the host asks of it. */
+/** Sets a proxy that refuses all requests of the host and records them. */
 async function watchOutgoingRequests(userData: string): Promise<string[]> {
   const asked: string[] = []
   const proxy = createServer((request, response) => {
@@ -179,11 +180,4 @@ async function watchOutgoingRequests(userData: string): Promise<string[]> {
     JSON.stringify({ language: 'en', themeSource: 'light', proxy: setting }),
   )
   return asked
-}
-
-function filesContaining(folder: string, text: string): string[] {
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => readFileSync(path).includes(text))
 }

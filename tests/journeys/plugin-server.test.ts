@@ -1,4 +1,4 @@
-// Plugins from a server: installed, updated, and never lost to an install that goes wrong.
+// Installing and updating plugins from a server. A failed update leaves the installed version.
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -45,11 +45,11 @@ const runningVersion = ({ page }: RunningApp) =>
     return reply.success ? (reply.data as { version: string }).version : reply.error.message
   })
 
-/** The version folders, and whatever an install has left behind. */
+/** Returns the folders of versions, and what an install has left behind. */
 const folders = ({ userData }: RunningApp) =>
   readdirSync(join(userData, 'integration')).filter((name) => /@|^_/.test(name))
 
-test('a plugin is installed and updated, and outlasts a wrong digest, a cancel, a cut and a killed host', async () => {
+test('a plugin is updated, and still works after a wrong digest, a cut download, a cancel and a kill', async () => {
   const first = await publish('1.0.9')
   const app = await startApp({ env })
   expect(await app.page.evaluate(() => SIVU.plugin.getOnlinePluginList())).toEqual({
@@ -59,11 +59,11 @@ test('a plugin is installed and updated, and outlasts a wrong digest, a cancel, 
   })
 
   const percentages = await app.page.evaluateHandle(() => {
-    const heard: string[] = []
+    const received: string[] = []
     SIVU.handleMessage((_, { type, data }) => {
-      if (type === 'plugin-update:progress') heard.push((data as { percentage: string }).percentage)
+      if (type === 'plugin-update:progress') received.push((data as { percentage: string }).percentage)
     }, 'journey')
-    return heard
+    return received
   })
   expect(await update(app, first)).toMatchObject({ success: true })
   expect((await percentages.jsonValue()).slice(-2)).toEqual([
@@ -90,7 +90,7 @@ test('a plugin is installed and updated, and outlasts a wrong digest, a cancel, 
   expect(folders(app)).toEqual(['Probe@1.0.10'])
   expect(await runningVersion(app)).toBe('1.0.10')
 
-  const interrupted = update(app, next).catch(() => {}) // Its page ends with the host.
+  const interrupted = update(app, next).catch(() => {}) // The request fails when the host is killed.
   await expect.poll(isDownloading).toBe(true)
   app.host.kill('SIGKILL')
   await Promise.all([app.ended, interrupted])
@@ -99,7 +99,7 @@ test('a plugin is installed and updated, and outlasts a wrong digest, a cancel, 
   expect(folders(restarted)).toEqual(['Probe@1.0.10'])
 })
 
-test('a forced update arrives at the start, and a plugin that throws in a timer harms nothing', async () => {
+test('a forced update is installed at the start, and an error in a timer of a plugin does not end the host', async () => {
   const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
   installProbe(userData)
   await publish('2.0.0', { forceUpdate: true })

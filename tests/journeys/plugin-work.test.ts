@@ -1,4 +1,4 @@
-// Work that plugins do for the window, and stopping it.
+// Jobs that plugins do for the window, and their cancelling.
 
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
@@ -8,11 +8,12 @@ import type { PushMessage } from '../../bridge/records'
 import { startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { installProbe } from '../plugins/pack-probe'
+import { isRunning } from '../processes'
 import type { RunningApp } from '../running-app'
 
 const fileData = { fileId: 'paper', path: '/pdf/paper/paper.pdf', workspaceId: 'bench' }
 
-/** Each job is named after itself, so that its stop can find it. */
+/** Starts a job of each kind, whose id is its name. */
 const runJobs = ({ page }: RunningApp) =>
   page.evaluate(async (fileData) => {
     const { plugin } = SIVU
@@ -49,7 +50,7 @@ async function recordPushes({ page }: RunningApp): Promise<PushMessage[]> {
   return pushes
 }
 
-test('plugins translate, parse, speak and download, stop on request, and leave no child behind', async () => {
+test('plugins translate, parse, speak and download, can be cancelled, and leave no child process', async () => {
   const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
   for (const pluginId of ['Probe', 'Ytdlp']) installProbe(userData, { pluginId })
   const app = await startApp({ userData, documents: [fixturePdf('paper')] })
@@ -73,7 +74,7 @@ test('plugins translate, parse, speak and download, stop on request, and leave n
   const [sampleRate, seconds] = String(execFileSync('ffprobe', probeArgs)).split(',').map(Number)
   expect([sampleRate, Math.round(seconds ?? 0)]).toEqual([16_000, 2])
 
-  // The same jobs again, but now each reports its progress and waits.
+  // The same jobs run again, but now each reports its progress and waits.
   await configure(app, { hold: true })
   const pushes = await recordPushes(app)
   const held = runJobs(app)
@@ -90,7 +91,7 @@ test('plugins translate, parse, speak and download, stop on request, and leave n
   await configure(app, { apiKey: 'another key' })
   const child = await app.page.evaluate(async () => {
     const { plugin } = SIVU
-    // These two calls make the new instances, which know nothing of the jobs.
+    // After the change of settings, these two calls create new instances of the plugins, which don't know the jobs.
     const started = await plugin.exec('Probe', 'startChild')
     await plugin.getYtdlpDownloadInfo('example.test/film')
     await plugin.stopTranslate('Probe', 'text')
@@ -115,11 +116,3 @@ test('plugins translate, parse, speak and download, stop on request, and leave n
   await app.stop()
   await expect.poll(() => isRunning(child)).toBe(false)
 })
-
-function isRunning(processId: number): boolean {
-  try {
-    return process.kill(processId, 0)
-  } catch {
-    return false
-  }
-}

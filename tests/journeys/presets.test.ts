@@ -1,4 +1,4 @@
-// Prompts of one's own before the questions to an AI service.
+// Prompts of the user's own, which are sent before the questions to an AI service.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { NORMAL_MODE, startApp } from '../app'
@@ -17,7 +17,7 @@ async function ask(page: Page, text: string) {
   await page.getByRole('button', { name: 'Send' }).waitFor()
 }
 
-/** What the service was told before the last conversation. */
+/** Returns the system messages of the latest request. */
 async function instructions() {
   const messages = (await service.log()).at(-1)?.body?.messages ?? []
   return messages.filter(({ role }) => role === 'system').map(({ content }) => content)

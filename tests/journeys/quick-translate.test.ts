@@ -1,4 +1,4 @@
-// A sentence of a paper is translated in the small window and kept in the document's history.
+// The quick-translate window, and the translation history of a document.
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { shareApp } from '../app'
@@ -56,7 +56,7 @@ async function closeWithEscape(quick: Page) {
 
 const resultOf = (quick: Page) => quick.getByRole('region', { name: 'Translated' })
 
-test('only the finished translation of a passage is kept, and leads back to it', async () => {
+test('only a finished translation is kept in the history, from where it leads back to its passage', async () => {
   const { page } = app()
   const quick = await translateLine(1)
   await resultOf(quick).getByText('译：Front matter line 1:').waitFor()
@@ -90,7 +90,7 @@ test('only the finished translation of a passage is kept, and leads back to it',
   await expect.poll(() => app().readJson(HISTORY)).toEqual([])
 })
 
-test('a typed text is translated with the last choice, in a window that follows the settings', async () => {
+test('a typed text is translated with the chosen model, in a window that follows theme and language', async () => {
   const { page } = app()
   await page.getByRole('button', { name: 'Quick Translate' }).click()
   const quick = await quickWindow()
@@ -110,7 +110,7 @@ test('a typed text is translated with the last choice, in a window that follows 
   expect(app().readJson(HISTORY)).toEqual([])
 })
 
-test('the items of a failed call are not paid for again after a reload', async () => {
+test('texts that were translated before a failure are not requested again after a reload', async () => {
   const { page } = app()
   const inputs = ['One whale', 'Two whales', 'Three whales', 'Four whales', 'Five whales']
   const request = { inputs, providerType: 'service', modelId: CUTS_THEN_FAILS } as const

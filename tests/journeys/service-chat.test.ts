@@ -1,4 +1,4 @@
-// Questions to an AI service through the real program: from the page to the service and back.
+// Streaming an answer from an AI service to the page.
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ChatNotifications } from '../../bridge/ai'
 import type { PushMessage } from '../../bridge/records'
@@ -11,7 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => service.stop())
 
-test('an answer grows in the page, and ends when the page is reloaded', async () => {
+test('an answer arrives in pieces, and a reload of the page ends its request', async () => {
   const { page } = await startApp()
   const created = await page.evaluate(async (sdkBaseURL) => {
     const models = [{ id: 'plain' }, { id: 'slow' }]
@@ -22,10 +22,10 @@ test('an answer grows in the page, and ends when the page is reloaded', async ()
   const ask = (modelId: string) =>
     page.evaluate(async (modelId) => {
       const pieces: string[] = []
-      const hear = (_event: object, { type, data }: PushMessage) => {
+      const addPiece = (_event: object, { type, data }: PushMessage) => {
         if (type === 'chat:progress') pieces.push((data as ChatNotifications['chat:progress']).message)
       }
-      SIVU.handleMessage(hear, 'test')
+      SIVU.handleMessage(addPiece, 'test')
       const messages = [{ role: 'user' as const, content: 'Why?' }]
       const reply = await SIVU.agent.streamChat({ serviceId: 'stand-in', modelId, messages, mode: 'service' })
       return { pieces, reply }

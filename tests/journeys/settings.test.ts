@@ -1,4 +1,4 @@
-// The settings dialog of the real program: what is chosen there shows at once, is stored, and is there after a restart.
+// The settings dialog. A change is visible at once, is stored, and is there after a restart.
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,7 +9,7 @@ import type { RunningApp } from '../running-app'
 
 const settings = (app: RunningApp) => app.readJson('SivuData/setting.json')
 
-test('theme, language and proxy are chosen by keyboard alone, and stay', async () => {
+test('theme, language and proxy are chosen by keyboard alone, and are there after a restart', async () => {
   const app = await startApp()
   const { page } = app
   await page.getByRole('button', { name: 'Settings' }).focus()

@@ -1,4 +1,4 @@
-// Two installations work in one library folder, as on a network drive: each keeps and shows what the other stores.
+// Two installations work in one library folder, as on a network drive.
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -13,7 +13,7 @@ async function writeNote(page: Page, text: string) {
   await page.getByLabel('Editor area, start typing to edit').pressSequentially(text)
 }
 
-test('what one computer stores is shown on the other, and neither takes anything from the other', async () => {
+test('each installation shows the changes of the other, and overwrites none of them', async () => {
   const here = await startApp({ documents: [fixturePdf('geometry'), fixturePdf('paper')] })
   const there = await startBeside(join(here.userData, 'Sivu.library'))
   const titles = () =>

@@ -1,4 +1,4 @@
-// The skill page of the settings, and skills on their way to the real agent.
+// The skill page of the settings, and the skills that the agent gets.
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'

@@ -30,7 +30,7 @@ async function addServiceModels(title: string, ...modelIds: string[]) {
   await service.clearLog()
 }
 
-test('a text is spoken, put into a video on a web page, downloaded and transcribed: the words come back at their time, live', async () => {
+test('a spoken text in a downloaded video is transcribed with its words and times, and reported live', async () => {
   const speech = await speak(app(), 'SystemVoices', { text: SENTENCE, fileFormat: 'wav', fileName: 'words' })
   const served = newFolder()
   const picture = ['-f', 'lavfi', '-i', 'color=s=64x64:r=5:d=45']
@@ -49,9 +49,9 @@ test('a text is spoken, put into a video on a web page, downloaded and transcrib
   expect(basename(inputFile)).toBe('A talk.mp4')
 
   const events = await app().page.evaluateHandle(() => {
-    const heard: unknown[] = []
-    SIVU.handlePluginEvent('Whisper', (_event, message) => heard.push(message), 'journey')
-    return heard
+    const received: unknown[] = []
+    SIVU.handlePluginEvent('Whisper', (_event, message) => received.push(message), 'journey')
+    return received
   })
   const { transcription } = await transcribe(app(), { inputFile, uuid: 'trip' })
   expect(transcription).toMatchObject([{ text: 'people come here to read books' }])
@@ -63,7 +63,7 @@ test('a text is spoken, put into a video on a web page, downloaded and transcrib
   ])
 })
 
-test('a Whisper model is fetched on the screen, moved, used and deleted', async () => {
+test('a Whisper model is downloaded on the screen, moved, used and deleted', async () => {
   const { page } = app()
   const served = newFolder()
   for (const name of ['base', 'small'])
@@ -76,7 +76,7 @@ test('a Whisper model is fetched on the screen, moved, used and deleted', async 
 
   await showScreen(app().page, 'Speech recognition')
   await page.getByLabel('Download from').fill(server.url)
-  await press('small', 'Download') // at once: the click itself ends the editing
+  await press('small', 'Download') // The click takes the focus from the address field, which saves it.
   await expect.poll(() => server.requests).toMatchObject([{ isOpen: true }])
   await press('small', 'Cancel')
   await expect.poll(() => server.requests).toMatchObject([{ isOpen: false }])
@@ -103,7 +103,7 @@ test('a Whisper model is fetched on the screen, moved, used and deleted', async 
   expect(readdirSync(modelFolder)).toEqual([])
 })
 
-test('a model of a service transcribes an hour in pieces', async () => {
+test('an hour is sent to the model of a service in pieces', async () => {
   await addServiceModels('Speech recognition', 'timed')
   const { transcription } = await transcribe(app(), {
     inputFile: recording(3600),
@@ -116,7 +116,7 @@ test('a model of a service transcribes an hour in pieces', async () => {
   )
 })
 
-test('a voice is designed, then cloned', async () => {
+test('a voice is designed, and then cloned for another text', async () => {
   await addServiceModels('Qwen3-TTS on your server', 'Q-VoiceDesign', 'Q-Base')
   const design = { modeType: 'voice-design', voiceDesignInstruct: 'Calm and deep', sampleRate: 24000 }
   const sample = await speak(app(), 'Qwen3TTS', {
@@ -142,7 +142,7 @@ test('a voice is designed, then cloned', async () => {
   ])
 })
 
-test('after a cancel, and after the host is killed, no process and no half file stays', async () => {
+test('cancelled jobs and those whose host is killed leave no process and no partial file', async () => {
   const own = await startApp({ builtinPlugins: 'real' })
   const outputDir = newFolder()
   const inputFile = await speak(own, 'SystemVoices', { text: `${SENTENCE} `.repeat(60), fileFormat: 'wav' })

@@ -36,7 +36,7 @@ const outcomes = (app: RunningApp) =>
   storedTasks(app).map(({ status, result }) => result?.errorCode ?? status)
 const temporaryFiles = (app: RunningApp) => readdirSync(join(app.userData, 'temp/tts'))
 
-/** The tones in the middle of each second, in hertz. */
+/** Returns the tone in the middle of each second, in hertz. */
 async function tonesIn(app: RunningApp, { result }: FileTaskState): Promise<number[]> {
   const path = join(app.userData, 'Sivu.library', String(result?.audioPath))
   const raw = await readProcessOutput('ffmpeg', [
@@ -58,7 +58,7 @@ async function tonesIn(app: RunningApp, { result }: FileTaskState): Promise<numb
   })
 }
 
-test('after a failure only the rest is spoken, and an edited text is spoken anew beside it', async () => {
+test('a retry speaks only the missing paragraphs, and an edited text becomes a second document', async () => {
   const app = await openDialogue('One.\nTwo.\nThree.')
   const { page } = app
   await setUpProbe(page, { fail: 'No credit left', only: 'Three.' })
@@ -88,7 +88,7 @@ test('after a failure only the rest is spoken, and an edited text is spoken anew
   expect(temporaryFiles(app)).toEqual([])
 })
 
-test('a cancelled dialogue leaves neither a document nor files, even when the plugin ignores the cancel', async () => {
+test('a cancelled dialogue leaves no document and no files, even when the plugin ignores the cancel', async () => {
   const app = await openDialogue('One.\nTwo.')
   const { page } = app
   const jobs = async () => {

@@ -1,4 +1,4 @@
-// Texts that come out of documents and files, to be read aloud.
+// Taking the text to read aloud from documents and files.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -14,7 +14,7 @@ const said = (text: string, from: number) => ({
   text,
 })
 
-/** Adds what no reader has made yet: a converted scan, a transcribed video and an edited Markdown file. */
+/** Adds a converted scan, a transcribed video and a Markdown file to the library. */
 function writeOtherKinds(userData: string) {
   const library = join(userData, 'Sivu.library')
   const write = (path: string, content: unknown) => {
@@ -45,7 +45,7 @@ function writeOtherKinds(userData: string) {
   writeFileSync(file, JSON.stringify([...converted, ...added.map((record) => ({ ...paper, ...record }))]))
 }
 
-test('documents of every kind are dropped on the page, and the text of a scan is that of its conversion', async () => {
+test('documents of every kind are dropped on the page, and a converted scan gives its converted text', async () => {
   const userData = newFolder()
   writeLibrary(userData, [
     fixturePdf('paper'),

@@ -1,4 +1,4 @@
-// Texts that become speech with this computer's voices, and are heard by the real speech recognition.
+// Speaking texts with the voices of this computer. The real speech recognition checks the words.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
@@ -43,7 +43,7 @@ async function wordsIn(app: RunningApp, file: string): Promise<string> {
   return transcription.map(({ text }) => text).join(' ')
 }
 
-test('a first text becomes an MP3 in a folder, and the choices are there after a restart', async () => {
+test('a text becomes an MP3 in a folder, and voice, speed and format are remembered after a restart', async () => {
   const exported = join(newFolder(), 'talk.mp3')
   const app = await startApp({ builtinPlugins: 'real', dialogs: [exported] })
   const { page } = app
@@ -64,7 +64,7 @@ test('a first text becomes an MP3 in a folder, and the choices are there after a
   const preview = voice.locator('..').getByRole('button', { name: 'Preview' })
   await preview.click()
   await expect.poll(() => preview.getAttribute('aria-pressed')).toBe('true')
-  await expect.poll(() => preview.getAttribute('aria-pressed'), JOB).toBe('false') // it has been played to its end
+  await expect.poll(() => preview.getAttribute('aria-pressed'), JOB).toBe('false') // The preview has been played to its end.
   await voice.click()
   await page.getByRole('slider', { name: 'Speed' }).press('ArrowLeft')
   await choose(page, 'Output Folder', 'Untitled')
@@ -105,7 +105,7 @@ test('a first text becomes an MP3 in a folder, and the choices are there after a
   expect(await next.getByRole('combobox', { name: 'Format' }).inputValue()).toBe('MP3')
 })
 
-test('three speakers read a dialogue in order, whatever else one looks at meanwhile', async () => {
+test('three speakers read a dialogue in order, and its text is kept while another page is open', async () => {
   const app = await startApp({ builtinPlugins: 'real' })
   const { page } = app
   const dubbing = page.getByRole('switch', { name: 'Dubbing Mode' })

@@ -1,4 +1,4 @@
-// The side panel's subtitle tab: cues are corrected, translated, styled and exported.
+// Correcting, translating, styling and exporting cues in the subtitle tab of the side panel.
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -106,10 +106,10 @@ test('cues are corrected, split, replaced and translated, and are the same after
   await cueOf(again.page, 3).getByText('明亮的条纹。').waitFor()
   await again.page.getByRole('link', { name: 'Notes' }).click()
   await again.page.getByRole('tab', { name: 'talk' }).click()
-  await cueOf(again.page, 3).getByText('明亮的条纹。').waitFor() // the panel is as it was left
+  await cueOf(again.page, 3).getByText('明亮的条纹。').waitFor() // The panel still shows the list.
 })
 
-test('an audio file is exported from its list, with the words of the last edit', async () => {
+test('subtitles of an audio file are exported with the last edit, and a cancelled export says so', async () => {
   const folder = newFolder()
   const [srt, lrc] = [join(folder, 'a.srt'), join(folder, 'a.lrc')]
   const media = makeRecording({ seconds: 6, ext: '.mp3', hasPicture: false })
@@ -138,7 +138,7 @@ test('an audio file is exported from its list, with the words of the last edit',
   await expect.poll(() => readFileSync(lrc, 'utf8')).toContain('[00:02.00]Each beam')
 })
 
-test('a style shows over the picture at once, and an export with it can be left, cancelled and repeated', async () => {
+test('a style shows in the player at once, and an export goes on in the background until it is cancelled', async () => {
   const target = join(newFolder(), 'talk.mp4')
   writeFileSync(target, 'an earlier export')
   const media = makeRecording({ seconds: 40 })

@@ -1,4 +1,4 @@
-// The user goes on working while a sync runs.
+// Changes that the user makes before, during and after a sync.
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { SyncConfig } from '../../bridge/records'
@@ -22,7 +22,7 @@ async function start() {
   return { app, relay, library, remote: new Folder(join(server.files, 'Sivu.library')) }
 }
 
-test('a failure is told and stays in sight; a note typed during the next sync survives closing the window', async () => {
+test('a failed sync is shown in the settings, and a note typed during the next one is saved on closing', async () => {
   const { app, relay, library } = await start()
   const { page } = app
   const button = settingsOf(page).getByRole('button', { name: 'Sync', exact: true })
@@ -47,7 +47,7 @@ test('a failure is told and stays in sight; a note typed during the next sync su
   expect(library.text('noteData.json')).toContain('Typed meanwhile')
 })
 
-test('a sync that is asked for through the bridge shows what came, and the next save does not undo it', async () => {
+test('the window shows what a sync has brought, and the next save does not overwrite it', async () => {
   const { app, relay, library, remote } = await start()
   const { page } = app
   const stores = await storesOf(page)

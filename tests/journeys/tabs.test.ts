@@ -1,4 +1,4 @@
-// Documents side by side in the real window.
+// Several open documents.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,12 +9,12 @@ import { startApp } from '../app'
 const sources = mkdtempSync(join(tmpdir(), 'sivu-tabs-'))
 afterAll(() => rmSync(sources, { recursive: true }))
 
-test('open documents stay where they were left, and nothing loads again', async () => {
+test('open documents keep their place while other tabs are shown, and are not loaded again', async () => {
   const paths = ['One', 'Two'].map((name) => join(sources, `${name}.pdf`))
   for (const path of paths) makePdf(path, { pages: Array(20).fill('BT /F1 12 Tf 10 10 Td (Text) Tj ET') })
   const { page } = await startApp({ dialogs: paths })
   const tab = (name: string) => page.getByRole('tablist', { name: 'Open tabs' }).getByRole('tab', { name })
-  /** The place in each document, and when its frame was loaded. */
+  /** Returns the scroll position of each document, and when its frame was loaded. */
   const places = () =>
     page.evaluate(() =>
       [...document.querySelectorAll('iframe')].map(({ contentWindow, contentDocument }) => ({
@@ -30,7 +30,7 @@ test('open documents stay where they were left, and nothing loads again', async 
     const viewer = page.frameLocator('#reader-containers [data-shown] iframe').locator('#viewerContainer')
     await viewer.locator('.page').nth(19).waitFor({ state: 'attached' })
     await viewer.evaluate((element) => {
-      element.dispatchEvent(new WheelEvent('wheel')) // Only a hand ends the reader's way to the first place.
+      element.dispatchEvent(new WheelEvent('wheel')) // Until the user scrolls by hand, the reader goes back to the first place.
       element.scrollTo(0, 1500)
     })
   }

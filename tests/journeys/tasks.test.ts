@@ -27,7 +27,7 @@ const taskCard = (page: Page, name: string) => page.getByRole('article', { name,
 async function chooseInMenu(page: Page, name: string, entry: string) {
   await taskCard(page, name).getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: entry }).click()
-  await page.getByRole('menu').waitFor({ state: 'hidden' }) // While it fades, its entries double those of the next menu.
+  await page.getByRole('menu').waitFor({ state: 'hidden' }) // While the menu fades, its entries would be found beside those of the next one.
 }
 
 async function openBatchDialog(page: Page) {
@@ -85,7 +85,7 @@ test('a library file and two dropped PDFs of one folder are converted, and each 
   await expect.poll(() => page.url()).toContain('pdf-reader/paper')
 })
 
-test('a translation outlasts a declined switch, and stands as cancelled after the host was killed', async () => {
+test('declining a workspace switch keeps a translation running, and after a kill it is listed as cancelled', async () => {
   const service = await startChatService()
   onTestFinished(() => void service.stop())
   const app = await startApp({ builtinPlugins: 'real', documents: [paper] })
@@ -149,7 +149,7 @@ test('tasks are cancelled together and by a confirmed switch, and deleted togeth
   await expect.poll(outcomes).toEqual([])
 })
 
-test('a second translation that fails midway leaves the first, and its retries pay for nothing twice', async () => {
+test('a failed second translation keeps the first, and its retries request no text twice', async () => {
   const service = await startChatService()
   onTestFinished(() => void service.stop())
   const app = await startApp({ builtinPlugins: 'real', documents: [paper] })
@@ -189,7 +189,7 @@ test('a second translation that fails midway leaves the first, and its retries p
   expect(await service.translated()).toEqual(mapValues(once, (count) => 2 * count))
 })
 
-test('a link to a local server becomes a document, and a dead one says why not', async () => {
+test('a video link becomes a document, and a dead link shows the reason', async () => {
   const site = newFolder()
   execFileSync('ffmpeg', [
     '-v',

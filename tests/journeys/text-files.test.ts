@@ -1,4 +1,4 @@
-// Editing a Markdown file of the library, and taking it and its folder elsewhere.
+// Editing and exporting Markdown files and other texts.
 import { execFileSync } from 'node:child_process'
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -34,7 +34,7 @@ function unpack(zip: string, folder: string): string[] {
   return execFileSync('unzip', ['-Z1', zip], { encoding: 'utf8' }).trim().split('\n')
 }
 
-test('a Markdown file keeps its last edit, and leaves with its picture, alone and with its folder', async () => {
+test('a Markdown file is exported with its last edit and its picture, alone and with its folder', async () => {
   const outside = newFolder()
   const [source, single, whole] = ['My trip.md', 'single.zip', 'whole.zip'].map((name) =>
     join(outside, name),
@@ -60,7 +60,7 @@ test('a Markdown file keeps its last edit, and leaves with its picture, alone an
     )
     .toBe(200)
 
-  // Hidden behind the home page it does not hear the key, which would use up the first dialog.
+  // While the home page is shown, the key must not export the hidden file. That would use up the first dialog.
   await page.getByRole('link', { name: 'Home' }).click()
   await card(page).waitFor()
   await page.keyboard.press('Control+s')
@@ -125,7 +125,7 @@ with a [link][home] and \`code\`.
 [home]: https://a.example
 `
 
-test('a file leaves as it was written but for what was edited, and other encodings and long files can be read', async () => {
+test('an export changes only what was edited, and files with another encoding and long ones can be read', async () => {
   const folder = newFolder()
   const [source, exported, edited, chinese, long] = [
     ...['Sample.md', 'exported.zip', 'edited.zip', 'Chinese.txt', 'Long.json'],

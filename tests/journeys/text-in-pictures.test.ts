@@ -1,12 +1,12 @@
-// The text of a picture, read by recognition.
+// Recognising the text of pictures.
 import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
 
-const read = { timeout: 30_000 } // seconds on a busy machine
+const read = { timeout: 30_000 } // Recognition takes seconds on a busy machine.
 
-test('an area of a scanned page is found by its text', async () => {
-  // The page lies on its side in the file, and is turned when it is shown.
+test('an annotated area of a scanned page is found by the text in it', async () => {
+  // The picture in the file is rotated, and the page turns it upright.
   const { page } = await startApp({ dialogs: [[resolve('tests/fixtures/scan.pdf')]] })
   await page.getByRole('button', { name: 'Import Document' }).click()
   const sheet = page.frameLocator('iframe').locator('.page canvas').first()

@@ -1,4 +1,4 @@
-// The transcript below the player: cut anew by the real agent, translated, and quoted in notes.
+// Re-segmenting a transcript with the agent, translating it, and quoting it in notes.
 import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
@@ -7,13 +7,13 @@ import type { StoredRecording } from '../pdf-library'
 import type { RunningApp } from '../running-app'
 import { type Step, startAgentService } from '../stand-ins/agent-service'
 import { startChatService } from '../stand-ins/start-chat-service'
+import { transcriptOf } from '../steps/media'
 
 const TURN = { timeout: 90_000 } // The agent's script takes long to load on a busy machine.
 const TEXTS = ['open the', 'settings then', 'choose a model', 'and wait']
 const TRANSLATION = TEXTS.map((text) => ({ text: `fr ${text}` }))
 
 const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true })
-const transcriptOf = (page: Page) => page.getByRole('region', { name: 'Transcript' })
 const cues = (page: Page) => transcriptOf(page).getByRole('listitem')
 const stored = (app: RunningApp, part: string) => app.readJson(`Sivu.library/media/talk/${part}.json`)
 
@@ -33,7 +33,7 @@ async function openTalk(parts: StoredRecording['parts'], url: string, model = 'p
   return app
 }
 
-test('a transcript is cut anew, whose cancel costs nothing in any pass, and the first one comes back', async () => {
+test('a transcript is re-segmented; a cancel changes nothing, and a reset restores the first one', async () => {
   const service = await startAgentService()
   onTestFinished(service.stop)
   const groups = [
@@ -86,7 +86,7 @@ test('a transcript is cut anew, whose cancel costs nothing in any pass, and the 
   expect([stored(app, 'transcriptInfo'), stored(app, 'translates')]).toEqual([transcript, translates])
 })
 
-test('a cancelled translation replaces nothing, and a quoted cue leads back to its moment', async () => {
+test('a cancelled translation changes no cue, and a quoted cue leads back to its time', async () => {
   const service = await startChatService()
   onTestFinished(() => void service.stop())
   const transcript = makeTranscript(TEXTS)

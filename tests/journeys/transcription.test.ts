@@ -1,4 +1,4 @@
-// Transcribing recordings: with the built-in engine, and with a plugin that is late, fails or hears nothing.
+// Transcribing with the built-in engine, and with a plugin that waits, fails or finds no speech.
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -25,7 +25,7 @@ async function openRecording(page: Page, name: string) {
   await page.locator('video').waitFor()
 }
 
-/** The sentence again and again, so that the first words come back while the engine still works. */
+/** Repeats the sentence for a minute, so that the first words arrive while the engine still works. */
 function writeLecture(): string {
   const folder = newFolder()
   const [speech, film] = [join(folder, 'speech.wav'), join(folder, 'lecture.mp4')]
@@ -72,7 +72,7 @@ test('a lecture is imported and transcribed, corrected, quoted and found again a
   await expect.poll(async () => (await textsOf(page))[0]).toBe(SENTENCE)
 })
 
-test('a transcription that is cancelled, fails or hears nothing costs no correction and no translation', async () => {
+test('a transcription that is cancelled, fails or finds no speech keeps corrections and translations', async () => {
   const userData = newFolder()
   installProbe(userData, { pluginId: 'FunASR', title: 'Recogniser', category: 'asr' })
   mkdirSync(join(userData, 'models/whisper'), { recursive: true })

@@ -8,7 +8,7 @@ type Properties = Record<string, Variant>
 type MenuNode = [id: number, properties: Properties, children: Variant<MenuNode>[]]
 
 test.runIf(process.platform === 'linux')(
-  'the icon follows the panel and its switch, and its menu quits',
+  'the tray icon appears with the panel, follows its switch in the settings, and its menu quits',
   async () => {
     const tray = await DesktopTray.startBus()
     const app = await startApp({ env: { DBUS_SESSION_BUS_ADDRESS: tray.address } })

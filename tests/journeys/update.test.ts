@@ -1,5 +1,5 @@
-// From the dialog to the installed release. The new version really builds itself; only its npm packages come from this
-// checkout instead of the registry.
+// Downloading and installing a release. The new version really builds itself, but with the npm packages of this checkout
+// instead of those of the registry.
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
@@ -18,7 +18,7 @@ import { GithubReleases } from '../stand-ins/github-releases'
 declare const SIVU: Sivu
 
 const NEW_VERSION = '99.0.0'
-const SET_UP_TIMEOUT_MS = 400_000 // A whole build, beside the other journeys.
+const SET_UP_TIMEOUT_MS = 400_000 // The build runs beside the other journeys.
 
 const newFolder = (name: string) => mkdtempSync(join(inject('userDataFolders'), `${name}-`))
 
@@ -54,7 +54,7 @@ function pathWithOfflineNpm() {
   return folder + delimiter + process.env.PATH
 }
 
-/** What starts after the host has ended keeps its output and its debugging port. */
+/** Installs the update. The new version writes to the output of the old host, and takes over its debugging port. */
 async function installAndFollow(app: RunningApp) {
   const launcherId = () => Number(/new version from process (\d+)/.exec(app.output)?.[1])
   const stop = async () => {
@@ -78,7 +78,7 @@ async function connect(app: RunningApp) {
   return page
 }
 
-test('a release is offered, survives bad downloads, is installed, and takes over the next start', {
+test('a release is offered, is installed after failed downloads, and is used at the next start', {
   timeout: 2 * SET_UP_TIMEOUT_MS,
 }, async () => {
   const github = await startGithub()
@@ -116,7 +116,7 @@ test('a release is offered, survives bad downloads, is installed, and takes over
   expect(await installed.page.evaluate(() => SIVU.app.getCurrentVersion())).toBe(NEW_VERSION)
   await installed.stop()
 
-  // As `npm start` does in the old copy. That copy has no sources, so it can't start anything by itself.
+  // Starts the old copy as `npm start` does. It has no sources, so only the new version can have started.
   const oldCopy = newFolder('old')
   for (const name of ['scripts', 'package.json']) cpSync(name, join(oldCopy, name), { recursive: true })
   mkdirSync(join(oldCopy, 'dist'))
@@ -143,7 +143,7 @@ test('a release is offered, survives bad downloads, is installed, and takes over
   await nextPage.getByText('Already the latest version').waitFor()
 })
 
-test("a release that can't start gives the old version back, with its library", async () => {
+test("when a release can't start, the old version opens again with its library", async () => {
   const github = await startGithub()
   const archive = join(newFolder('broken'), 'release.zip')
   await makeZip(archive, {

@@ -1,4 +1,4 @@
-// Renders that are cancelled, previews side by side, and what is left when the host dies.
+// Rendering and previewing video projects, with a cancel and a killed host.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
@@ -8,12 +8,12 @@ import type { RunningApp } from '../running-app'
 import { invoke, request, shortenScenes, watchTasks } from '../video-projects'
 import { headlessBrowser } from '../video-tool'
 
-const LOOPBACK = '0100007F' // 127.0.0.1, its last byte first
+const LOOPBACK = '0100007F' // This is 127.0.0.1 with its last byte first.
 
 const createProject = (app: RunningApp, query: string) =>
   request(app, 'hyperframes:create-knowledge-brief-project', { query, sceneCount: 3 })
 
-test('a cancelled render leaves no process and no trace, and the next one works', async () => {
+test('a cancelled render leaves no process and no new file, and the next one works', async () => {
   const app = await startApp()
   await request(app, 'hyperframes-runtime:install')
   const project = await createProject(app, 'Why do trees cool streets?')
@@ -57,7 +57,7 @@ test('a cancelled render leaves no process and no trace, and the next one works'
   expect(readdirSync(projectPath)).toEqual(files)
 })
 
-test('two previews show their own projects to this machine alone, and end with a killed host', async () => {
+test('two previews serve their own projects to this machine only, and end when the host is killed', async () => {
   const app = await startApp()
   await request(app, 'hyperframes-runtime:install')
   const projects = [await createProject(app, 'First question'), await createProject(app, 'Second question')]
@@ -90,7 +90,7 @@ test('two previews show their own projects to this machine alone, and end with a
   expect(readdirSync(projectPath)).not.toContain('evil.html')
 
   const tools = descendantsOf(app.host.pid ?? 0).filter((id) => commandLineOf(id).includes('hyperframes'))
-  expect(tools.length).toBeGreaterThanOrEqual(2) // The page in the browser may have started one more, for its pictures.
+  expect(tools.length).toBeGreaterThanOrEqual(2) // The page in the browser may have started a third one for its pictures.
   app.host.kill('SIGKILL')
   await expect.poll(() => tools.filter(isRunning)).toEqual([])
 })

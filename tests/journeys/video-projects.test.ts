@@ -35,7 +35,7 @@ beforeAll(() =>
   ),
 )
 
-test('a question becomes a whole project without the tool, and with it the project passes its check', async () => {
+test('a project is made from a question without the video tool, and passes the check of the tool', async () => {
   expect(await request(app(), 'hyperframes-runtime:get-status')).toMatchObject({ installed: false })
   const text = '有成年大树的街道最多凉快六摄氏度。'
   const { name, previewPath, projectPath } = await request(
@@ -92,7 +92,7 @@ test('a website becomes a narrated, illustrated video', async () => {
     expect(project).not.toHaveProperty(error)
   }
   expect(project.imageAssets.map(({ relativePath }) => relativePath)).toEqual([
-    'assets/source-images/source-02.png', // The first is an SVG, which no browser draws from a file that is named so.
+    'assets/source-images/source-02.png', // The first picture is an SVG with a wrong extension, which browsers do not draw.
     'assets/generated-images/scene-02.png',
     'assets/generated-images/scene-03.png',
   ])
@@ -125,7 +125,7 @@ test('a website becomes a narrated, illustrated video', async () => {
   expect(await textAt(2.9)).toContain('Rootsholdwater')
 })
 
-test('what a hostile site and a hostile model write stays text, and a repeated key is not stored', async () => {
+test('texts of a hostile site and a hostile model are escaped, and a key in an error message is not stored', async () => {
   const page = `<title>${HOSTILE}</title><h1>${HOSTILE}</h1><p>${HOSTILE.replaceAll('<', '&lt;').repeat(3)}</p>`
   writeFileSync(join(siteFolder, 'hostile.html'), page)
   const folders = readdirSync(app().userData)
@@ -163,7 +163,7 @@ test('what a hostile site and a hostile model write stays text, and a repeated k
   expect(await composition.locator('h2').first().textContent()).toMatch(/^"><script>/)
 })
 
-test('a dead site gives a whole project, too, which says what was wrong', async () => {
+test('a project is also made from an unreachable site, and names the errors', async () => {
   await request(app(), 'hyperframes-runtime:install')
   const url = 'http://127.0.0.1:1/'
   const project = await request(app(), 'hyperframes:create-website-video-project', { url })
@@ -177,13 +177,13 @@ test('a dead site gives a whole project, too, which says what was wrong', async 
   expect(readFileSync(project.previewPath, 'utf8')).toContain('<h2>127.0.0.1</h2>')
 })
 
-/** As a user would: presses "Play" in the tool's own page. */
+/** Presses "Play" on the page of the tool, and waits until the video plays. */
 async function expectToPlay(url: string) {
   const browser = await chromium.launch(headlessBrowser)
   onTestFinished(() => browser.close())
   const page = await browser.newPage()
   await page.goto(url)
-  // The tool may load the composition's frame a second time, so each look takes the frame of that moment.
+  // The tool may load the frame of the composition twice, so the current frame is looked up each time.
   const time = () =>
     page
       .frames()
@@ -192,13 +192,13 @@ async function expectToPlay(url: string) {
       .catch(() => undefined)
   const play = page.getByRole('button', { name: 'Play', exact: true })
   const playOn = async () => {
-    if (await play.isVisible()) await play.click() // a press before that second time is forgotten
+    if (await play.isVisible()) await play.click() // A press before the second load has no effect.
     return time()
   }
   await expect.poll(playOn, LOADING).toBeGreaterThan(0.5)
 }
 
-/** On a machine that may be busy. */
+/** The machine may be busy. */
 const LOADING = { timeout: 60_000, interval: 1500 }
 
 declare global {

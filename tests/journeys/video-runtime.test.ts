@@ -1,4 +1,4 @@
-// Packages of the video tool that must not be installed.
+// Installing the video tool from damaged and wrong packages, and cancelling a tool that hangs.
 import { createHash } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -26,7 +26,7 @@ const environmentFor = (path: string) => ({
   SIVU_HYPERFRAMES_RUNTIME_SHA256: digestOf(path),
 })
 
-/** By the tool that is installed, which says what it was asked. */
+/** Fails unless the installed tool can check a project. */
 async function expectToCheck(app: RunningApp) {
   const brief = { query: 'Why?', sceneCount: 3 }
   const { projectPath } = await request(app, 'hyperframes:create-knowledge-brief-project', brief)
@@ -36,7 +36,7 @@ async function expectToCheck(app: RunningApp) {
 const installFolders = ({ userData }: RunningApp) =>
   readdirSync(join(userData, 'integration/hyperframes-cli'))
 
-test('a package that is cut, another one or without the tool is refused, and the installed one still works', async () => {
+test('damaged and wrong packages are refused, and the installed tool still works', async () => {
   const path = join(folder, PACKAGE)
   await packScriptedTool(path)
   const env = environmentFor(path)
@@ -50,7 +50,7 @@ test('a package that is cut, another one or without the tool is refused, and the
   await expectToCheck(app)
   const installed = installFolders(app)
 
-  // After a failed download the next source serves: the application's own package, which is not the expected one.
+  // After a failed download the next source is tried: the application's own package, which has another digest.
   const refused = { success: false, error: expect.stringContaining('SHA-256'), data: { installed: true } }
   server.script(`/${PACKAGE}`, { cutAfter: 100 }, { status: 503 })
   expect(await invoke(app, 'hyperframes-runtime:install')).toMatchObject(refused)
@@ -70,11 +70,11 @@ test('a package that is cut, another one or without the tool is refused, and the
   await expectToCheck(again)
 })
 
-/** Starts a process in a group of its own, and then hears nothing more. */
+/** Starts a process in another process group, and then blocks, so that it handles no signal. */
 const BUSY_SCRIPT = `const { spawn } = require('node:child_process')
 spawn('sleep', ['1000'], { detached: true }).once('spawn', () => setTimeout(() => { for (;;); }, 100))`
 
-test('a tool that is too busy to hear of a cancel is killed with all that it has started', async () => {
+test('a tool that does not react to a cancel is killed with all processes that it has started', async () => {
   const path = join(folder, PACKAGE)
   await packScriptedTool(path, BUSY_SCRIPT)
   const app = await startApp({ env: environmentFor(path) })

@@ -1,4 +1,4 @@
-// The ten looks of a video, with the longest texts that they take.
+// The templates of a video, with the longest texts that they take.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -27,7 +27,7 @@ afterAll(async () => {
 const ENGLISH = 'Internationally comparable measurements of neighbourhood temperatures '.repeat(5)
 const CHINESE = '成年大树能让整条街道在最炎热的下午明显变得更加凉爽'.repeat(10)
 
-/** Scenes of both languages by turns, six of them, so that every component is drawn. */
+/** Returns six scenes in alternating languages, which is enough to draw every component. */
 function longStoryboard(languages: string[]): Storyboard {
   const textOf = (index: number) => languages[index % languages.length] ?? ''
   const [first = '', second = ''] = languages
@@ -64,7 +64,7 @@ async function writeProject(templateId: TemplateId, name: string, storyboard: St
 }
 
 test.concurrent.each(supportedTemplateIds)(
-  '%s shows long texts whole, and loads nothing from outside',
+  'the template %s shows long texts completely, and loads nothing from outside',
   async (id) => {
     const project = await writeProject(id, 'english-first', longStoryboard([ENGLISH, CHINESE]))
     expect(await faultsOf(project)).toEqual([])
@@ -92,7 +92,7 @@ async function faultsOf(project: string): Promise<string[]> {
 
 declare const __timelines: { main: { duration(): number; seek(second: number): void } }
 
-/** Runs in the page: texts that are cut, or lie on one another, once their scene has come to rest. */
+/** Runs in the page. Returns texts that are cut off or overlap, after the animations of their scene. */
 async function findTextFaults(): Promise<string[]> {
   await document.fonts.ready
   const faults: string[] = []

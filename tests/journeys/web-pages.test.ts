@@ -1,4 +1,4 @@
-// Browsing in a tab. The site wants a login, forbids framing, demands Trusted Types and adds text late.
+// Browsing in a tab. The site needs a login, forbids framing, requires Trusted Types and adds text late.
 import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -56,7 +56,7 @@ async function chooseOption(page: Page, name: string) {
   await page.getByRole('menuitem', { name }).click()
 }
 
-test('a site is signed in to, translated, asked about and kept; after a restart it opens signed in', async () => {
+test('a page behind a login is translated, asked about and saved, and opens signed in after a restart', async () => {
   const app = await startApp(NORMAL_MODE)
   const { page } = app
   const view = viewOf(page)

@@ -1,4 +1,4 @@
-// What comes from outside, as links and dropped files, changes what the window shows and never puts anything in its place.
+// Links and dropped files from outside the window. They may open documents, but never replace the page of the application.
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -8,7 +8,7 @@ import type { RunningApp } from '../running-app'
 const tab = ({ page }: RunningApp, name: string) =>
   page.getByRole('tablist', { name: 'Open tabs' }).getByRole('tab', { name })
 
-/** A folder as another run has left it. Returns the link that the menus copy. */
+/** Creates a folder. Returns the link that its menu would copy. */
 async function makeFolder({ page }: RunningApp, name: string) {
   const { folderId, workspaceId } = await page.evaluate(async (name) => {
     const folder = await SIVU.workspace.saveFolder()
@@ -19,7 +19,7 @@ async function makeFolder({ page }: RunningApp, name: string) {
   return `sivu://#/sivu/home/${folderId}?workspaceId=${workspaceId}&folderId=${folderId}`
 }
 
-test('links open folders, at the start and later; the page survives a reload; what is unknown is said', async () => {
+test('links open folders at the start and later, also after a reload, and an unknown folder is reported', async () => {
   const first = await startApp()
   const link = await makeFolder(first, 'Papers')
   await first.stop()
@@ -37,7 +37,7 @@ test('links open folders, at the start and later; the page survives a reload; wh
   await tab(app, 'Papers').waitFor()
 })
 
-test('a file dropped beside every target, and a link to the outside, leave the window as it is', async () => {
+test('a file dropped beside all targets and a navigation to another site leave the window as it is', async () => {
   const app = await startApp()
   const { page } = app
   const address = page.url()

@@ -1,4 +1,4 @@
-// Word files as Word itself saves them, with what the renderer knows badly.
+// Drawing a file as Word itself saves it, with features that the rendering library lacks.
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -10,13 +10,13 @@ import { docxEntries, NAMESPACES, relationship } from '../word-files'
 const run = (content: string) => `<w:r>${content}</w:r>`
 const text = (words: string) => run(`<w:t>${words}</w:t>`)
 
-/** The entry runs up to the right margin of a sheet of letter paper. */
+/** The entry ends at the right margin of a sheet of letter paper. */
 const contentsEntry = (title: string, page: number) => `<w:p>
   <w:pPr><w:tabs><w:tab w:val="right" w:leader="dot" w:pos="9350"/></w:tabs></w:pPr>
   <w:hyperlink w:anchor="_Toc${page}">${text(title)}${run('<w:tab/>')}${text(String(page))}</w:hyperlink>
 </w:p>`
 
-/** Word has noted that its page begins there. */
+/** A chapter with the mark that Word stores where a page begins. */
 const chapter = (title: string) => `<w:p>
   <w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>
   ${run(`<w:lastRenderedPageBreak/><w:t>${title}</w:t>`)}
@@ -64,7 +64,7 @@ const entries = docxEntries(
   },
 )
 
-test('a file that Word has saved is drawn whole, and numbered as in Word', async () => {
+test('contents, chart, footnote and wide table of a Word file are drawn, with its pages and chapter numbers', async () => {
   const path = join(newFolder(), 'saved.docx')
   await makeZip(path, entries)
   const { page } = await startApp({ documents: [{ name: 'Report', docx: readFileSync(path) }] })

@@ -90,7 +90,7 @@ async function switchView(mode: string) {
   await app().page.getByRole('dialog').getByRole('button', { name: mode, exact: true }).click()
 }
 
-test('a translation that was cancelled goes on with what is missing, and the line being read stays', async () => {
+test('a repeated translation requests only what is missing, and the line being read keeps its place', async () => {
   writeFileSync(path('picture.png'), createCanvas(120, 60).toBuffer('image/png'))
   writeFileSync(path('report.md'), REPORT)
   await pandoc(path('report.md'), '-o', path('Report.docx'))
@@ -104,7 +104,7 @@ test('a translation that was cancelled goes on with what is missing, and the lin
   await button('Cancel (3%)').click()
   await expect.poll(async () => (await service.log()).at(-1)?.end).toBe('closed by client or cut')
 
-  // So far from the end that it can stand at the top of the view, however little has been translated yet.
+  // The line is so far from the end that it can be scrolled to the top even before the translation adds text.
   const line = report.getByText('Sighting 10.', { exact: true })
   const topOfLine = () => line.evaluate((element) => Math.round(element.getBoundingClientRect().top))
   await line.evaluate((element) => element.scrollIntoView())
@@ -168,7 +168,7 @@ test('after reopening, the stored translation is shown from the history, and can
   await button('Close tab').click()
 }, 120_000)
 
-test('a hostile file loads nothing and leaves the window as it is', async () => {
+test('a hostile Word file loads nothing and leaves the window as it is', async () => {
   const { page } = app()
   const requests: unknown[] = []
   const outside = await serve((request, response) => response.end(String(requests.push(request.url))))
@@ -193,7 +193,7 @@ test('a hostile file loads nothing and leaves the window as it is', async () => 
 test.each([
   ['Cut.docx', () => readFileSync(path('Report.docx')).subarray(0, 3000)],
   ['Other.docx', () => fixturePdf('geometry').pdf],
-])('%s says that it cannot be loaded', async (name, bytes) => {
+])('the window says that %s cannot be loaded', async (name, bytes) => {
   writeFileSync(path(name), bytes())
   await importAndOpen(name)
   await app().page.getByRole('alert').getByText('Load failed').waitFor()

@@ -1,4 +1,4 @@
-// Two workspaces side by side: nothing of one is ever seen or stored in the other.
+// Creating, exporting, importing and removing workspaces. No document of one may appear in another.
 import { existsSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
