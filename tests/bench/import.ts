@@ -51,12 +51,13 @@ async function dropUntilListed(page: PlainPage, files: string[]): Promise<number
   const drag = (type: string) => page.send('Input.dispatchDragEvent', { type, ...place })
   await drag('dragEnter')
   await drag('dragOver')
-  return timed(() => Promise.all([drag('drop'), page.evaluate(whenListed)]))
+  return timed(() => Promise.all([drag('drop'), page.evaluate(whenListed, COUNT)]))
 }
 
-/** Waits for the first document only: the list gets the whole batch at once. */
-async function whenListed() {
-  while (!document.querySelector('article')) await new Promise((resolve) => setTimeout(resolve, 10))
+/** Waits until the home page counts all documents, since they are listed in several steps. */
+async function whenListed(count: number) {
+  while (Number(document.querySelector('sup')?.textContent) < count)
+    await new Promise((resolve) => setTimeout(resolve, 10))
   await new Promise(requestAnimationFrame)
 }
 

@@ -1,6 +1,7 @@
 // Imports files that the user chooses or drops; archives are unpacked first. Documents go into the workspace that was
-// open when the import began, and a whole batch is added to the list with one write.
+// open when the import began. They are added to the list several at a time, since each write sends the whole list.
 import { readerAddress } from '../../common/addresses'
+import { DelayedSave } from '../../common/delayed-save'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
 import { navigate } from '../../common/navigate'
@@ -200,6 +201,12 @@ export class FileImport {
       arrived.clear()
       return this.arrivals.add(inOrder, workspace)
     }
+    let listing = Promise.resolve()
+    const listSoon = new DelayedSave(() => {
+      const earlier = listing
+      listing = list().then(() => earlier)
+      listing.catch(() => {}) // The end of the import throws the error.
+    })
     // If the user leaves the workspace or closes the window meanwhile, the documents finished by then are still listed.
     const unregister = this.session.register({ flush: list })
     await forEachConcurrently(flatten(found), MAX_CONCURRENT_IMPORTS, async (entry) => {
@@ -209,9 +216,11 @@ export class FileImport {
       if (!record) return
       entry.record = toListed(record, folderId, workspace)
       arrived.set(entry, entry.record)
+      listSoon.schedule()
     })
+    listSoon.cancel()
     unregister()
-    await list()
+    await Promise.all([listing, list()])
     this.#openOnly(entries.map(({ record }) => record))
   }
 

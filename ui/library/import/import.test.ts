@@ -65,6 +65,17 @@ test('many dropped files are shown at once and listed with one write; none is op
   expect(navigate).not.toHaveBeenCalled()
 })
 
+test('finished documents are listed while others are still being copied', async () => {
+  const host = holdImports()
+  const dropping = stores.dataStore.dropFile(files(2))
+  await vi.waitFor(() => expect(host.started()).toBe(2))
+  host.release(1)
+  await vi.waitFor(() => expect(names()).toEqual(['0']), { timeout: 10_000 })
+  host.release()
+  await dropping
+  expect(names()).toEqual(['1', '0'])
+})
+
 test('files are listed in their order, whichever is copied first', async () => {
   const saveFile = library.answers['file.saveFile']
   library.answers['file.saveFile'] = async (path, ...rest) => {
