@@ -1,11 +1,12 @@
 // The paragraphs to translate. They keep only what typesetting needs, since all of a book's are in memory at once.
-import { areaOf, areNear, type Box, contains } from '../common/pages/box'
+import { areaOf, areNear } from '../common/pages/box'
 import { glyphsOf } from '../common/pages/layout/roles'
 import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import { markOf } from './marks'
 import type { Flow, Paragraph, Part } from './model'
+import { holdsRule } from './rewrite/cuts'
 import type { PageRewrite } from './rewrite/page-rewrite'
 import { findFlows, lookOf } from './typeset/flows'
 
@@ -36,8 +37,8 @@ export function findInsets(
   if (isScan) return []
   const columns = new Set(translated.map(({ column }) => column))
   const drawings = shapes.filter((shape) => areaOf(shape) < frame.width * frame.height * MAX_DRAWING_SHARE)
-  const hasDrawing = (block: Box) =>
-    drawings.some((shape) => areNear(shape, block, -1) && !(shape.kind === 'rule' && contains(block, shape)))
+  const hasDrawing = (block: TextBlock) =>
+    drawings.some((shape) => areNear(shape, block, -1) && !(shape.kind === 'rule' && holdsRule(block, shape)))
   return blocks.filter(
     (block) =>
       (block.kind === 'formula' || block.kind === 'code') && columns.has(block.column) && !hasDrawing(block),

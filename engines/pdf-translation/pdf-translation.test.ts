@@ -68,6 +68,15 @@ function changedArea(before: string, after: string) {
   }
 }
 
+/** Returns the top left corner of the first word that begins so. */
+function placeOf(path: string, start: string) {
+  const word = popplerText(path, '-bbox')
+    .split('\n')
+    .find((line) => line.includes(`>${start}`))
+  const [x = Number.NaN, y = Number.NaN] = word?.match(/[\d.]+(?=")/g)?.map(Number) ?? []
+  return { x, y }
+}
+
 describe('writing', () => {
   test('a real paper loses its prose, keeps the rest, and gets a bilingual twin', async () => {
     const { translate, answered } = await startEngine()
@@ -173,18 +182,47 @@ describe('writing', () => {
     const source = await pdfOf(textAt(100, 200, lines) + formula + textAt(100, 280, lines))
     const { translate } = await startEngine(() => 'Die Wale singen im Winter. '.repeat(16))
     const { monoPath } = await translate(source, { targetLang: 'de' })
-    const placesIn = (path: string) =>
-      ['α', '\\(2\\)'].map((word) => {
-        const found = new RegExp(`xMin="(.+)" yMin="(.+)" xMax.*>${word}`).exec(popplerText(path, '-bbox'))
-        return { x: Number(found?.[1]), y: Number(found?.[2]) }
-      })
-    const [before, after] = [placesIn(source), placesIn(monoPath)]
-    const shift = (after[0]?.y ?? 0) - (before[0]?.y ?? 0)
+    const [before, after] = [source, monoPath].map((path) => ['α', '(2)'].map((word) => placeOf(path, word)))
+    const shift = (after?.[0]?.y ?? 0) - (before?.[0]?.y ?? 0)
     expect(shift).toBeGreaterThan(LINE_PITCH_PT)
-    for (const [at, { x, y }] of before.entries()) {
-      expect(after[at]?.x).toBeCloseTo(x, 1)
-      expect(after[at]?.y).toBeCloseTo(y + shift, 1)
+    for (const [at, { x, y }] of before?.entries() ?? []) {
+      expect(after?.[at]?.x).toBeCloseTo(x, 1)
+      expect(after?.[at]?.y).toBeCloseTo(y + shift, 1)
     }
+  })
+
+  // Each letter of these words is half an em wide.
+  const fullLine = Array(13).fill('hound').join(' ')
+  const right = 72 + 13 * 25 + 12 * 2.5
+
+  test.each<[string, string, string, number]>([
+    [
+      'a last line that is a little too long is narrowed',
+      textAt(72, 200, Array(3).fill(fullLine)),
+      `${Array(12).fill('hound').join(' ')} pounds`,
+      right - 28.9,
+    ],
+    [
+      'two lines that end at the right edge stay there',
+      textAt(72, 300, Array(3).fill(fullLine)) +
+        textAt(right - 80, 200, 'hound pound bound') +
+        textAt(right - 15, 212, 'dog'),
+      'pounds',
+      right - 28.9,
+    ],
+    [
+      'an indented line is not centred, even if it ends as far from the edge',
+      textAt(92, 300, fullLine.slice(6)) +
+        textAt(72, 312, [fullLine, fullLine]) +
+        textAt(92, 200, `${fullLine.slice(12)} dog`),
+      'pounds',
+      92,
+    ],
+  ])('%s', async (_, content, translation, x) => {
+    const { monoPath } = await (await startEngine(() => translation)).translate(await pdfOf(content), {
+      targetLang: 'de',
+    })
+    expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(x, 0)
   })
 
   test('the number of a contents entry keeps its place, behind dots that begin where the new title ends', async () => {

@@ -5,24 +5,25 @@ import { range } from 'es-toolkit'
 import { afterAll, expect, test } from 'vitest'
 import { analyzePages } from './analyze'
 import { isSignFont } from './content/signs'
+import type { TextBlock } from './model'
 import { openPdf } from './pdf-file'
 import { LINE_PITCH_PT, makePdf, ruleAt, textAt } from './testing/make-pdf'
 
 const folder = mkdtempSync(join(tmpdir(), 'sivu-pages-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-/** Returns the kind and the text of each block. */
-async function blocksOf(content: string): Promise<string[]> {
+async function analyze(content: string): Promise<TextBlock[]> {
   const path = await makePdf(join(folder, 'made.pdf'), [content])
   const document = await openPdf({ path, pdfjsFolder: dirname(require.resolve('pdfjs-host/package.json')) })
-  const blocks: string[] = []
-  for await (const page of analyzePages(document, [0]))
-    blocks.push(
-      ...page.blocks.map(({ kind, lines }) => `${kind}: ${lines.map(({ text }) => text).join(' ')}`),
-    )
+  const blocks: TextBlock[] = []
+  for await (const page of analyzePages(document, [0])) blocks.push(...page.blocks)
   await document.loadingTask.destroy()
   return blocks
 }
+
+/** Returns the kind and the text of each block. */
+const blocksOf = async (content: string) =>
+  (await analyze(content)).map(({ kind, lines }) => `${kind}: ${lines.map(({ text }) => text).join(' ')}`)
 
 const prose = (count: number) =>
   range(count).map((at) => `the whales of the northern sea sing their songs through all of winter ${at}`)
@@ -67,6 +68,43 @@ test('a formula with its number on the left is no list item', async () => {
   expect(await blocksOf(textAt(72, 200, prose(3)) + formula + textAt(72, 300, prose(3)))).toContain(
     'formula: (2) α + β = γ',
   )
+})
+
+test('a table whose wide column has an entry in each row is no text', async () => {
+  const entries = ['Song', 'Sailor', 'Ship', 'Winter', 'Harbour', 'Whale'].map(
+    (word) => `${word} of which the sailors of the northern sea speak`,
+  )
+  const rows = textAt(76, 213, [...'abcdef']) + textAt(110, 213, entries)
+  const rules = [200, 280].map((y) => ruleAt(72, 330, y)).join('')
+  expect(await blocksOf(rules + rows)).toEqual([expect.stringMatching(/^table: a Song.*f Whale/)])
+})
+
+test('the words in a denominator belong to the formula, those that lead to it do not', async () => {
+  const formula = textAt(200, 250, 'a + b = g + d', 'Symbol', 20) + textAt(205, 258, 'GeV 155', 'Roman', 8)
+  const lead = textAt(112, 228, 'Theorem 2. Write a = b. Then')
+  expect(await blocksOf(textAt(72, 200, prose(2)) + lead + formula)).toEqual([
+    `paragraph: ${prose(2).join(' ')}`,
+    'paragraph: Theorem 2. Write a = b. Then',
+    'formula: α + β = γ + δ GeV 155',
+  ])
+})
+
+test('after a paragraph of one full line an indented one begins', async () => {
+  const [single = '', first = '', ...others] = prose(4).map((line) => `${line}.`)
+  const content = textAt(72, 200, single) + textAt(84, 212, first.slice(4)) + textAt(72, 224, others)
+  expect((await blocksOf(content))[0]).toBe(`paragraph: ${single}`)
+})
+
+test('a list of numbers is one formula, and so is a function with what it is taken of', async () => {
+  const content = [
+    textAt(72, 200, 'The songs have the numbers'),
+    ...[textAt(190, 200, 'a', 'Symbol'), textAt(197, 200, '= 1, . . . ,'), textAt(240, 200, 'b', 'Symbol')],
+    ...[textAt(249, 200, 'and the length log'), textAt(325, 200, 'g', 'Symbol')],
+    textAt(333, 200, 'in the northern sea.'),
+  ]
+  const [block] = await analyze(content.join(''))
+  const formulas = block?.spans.filter(({ style }) => style === 'formula').map(({ text }) => text)
+  expect(formulas).toEqual(['α= 1, . . . , β', 'log γ'])
 })
 
 test('line numbers are no part of the text', async () => {

@@ -3,7 +3,16 @@
 import type { PDFObject } from '@cantoo/pdf-lib'
 import { transform } from '../../../base/pdf/geometry'
 import type { Matrix } from '../../../base/pdf/types'
-import { type Box, boxAround, centerY, grow, heightOf, holdsCenterOf, widthOf } from '../../common/pages/box'
+import {
+  type Box,
+  boxAround,
+  centerY,
+  contains,
+  grow,
+  heightOf,
+  holdsCenterOf,
+  widthOf,
+} from '../../common/pages/box'
 import type { DrawnGlyph, Frame, Glyph } from '../../common/pages/model'
 import { writeNumbers } from './content-stream'
 import type { RemovedGlyph } from './text-remover'
@@ -25,6 +34,11 @@ export interface PlacedCut {
 }
 
 const MIN_RULE_THICKNESS_PT = 0.4
+const MAX_RULE_OVERHANG_EM = 0.15
+
+/** Tells whether a rule belongs to a line or a formula, as an underline and the bar of a fraction do. */
+export const holdsRule = (text: Box & { size: number }, rule: Box) =>
+  contains(grow(text, text.size * MAX_RULE_OVERHANG_EM), rule)
 
 /** Returns undefined when a glyph can't be drawn again. `rules` are candidates for the bars of fractions and roots. */
 export function makeCut(

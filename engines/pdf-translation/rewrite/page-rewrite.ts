@@ -1,11 +1,11 @@
 // The content of one translated page: the source without its old text, then the new text, then the cuts.
 import { type PDFDict, type PDFDocument, type PDFEmbeddedPage, PDFName, type PDFRef } from '@cantoo/pdf-lib'
 import { inverseTransform } from '../../../base/pdf/geometry'
-import { type Box, boxAround, contains, grow, heightOf, transformBox, widthOf } from '../../common/pages/box'
+import { type Box, boxAround, grow, heightOf, transformBox, widthOf } from '../../common/pages/box'
 import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, DrawnGlyph, Frame, Glyph } from '../../common/pages/model'
 import { writeNumbers } from './content-stream'
-import { type Cut, drawCut, makeCut, type PlacedCut } from './cuts'
+import { type Cut, drawCut, holdsRule, makeCut, type PlacedCut } from './cuts'
 import { addResource } from './resources'
 import { type RemovedGlyph, TextRemover } from './text-remover'
 
@@ -89,11 +89,9 @@ export class PageRewrite {
 
 /** Underlines and the bars of formulas belong to the old text. */
 function rulesWithin({ shapes }: AnalyzedPage, blocks: readonly Block[], insets: readonly Block[]): Box[] {
-  const lines = [...blocks.flatMap((block) => block.lines), ...insets].map((line) =>
-    grow(line, line.size * 0.15),
-  )
+  const lines = [...blocks.flatMap((block) => block.lines), ...insets]
   return shapes
     .filter((shape) => shape.kind === 'rule' && widthOf(shape) > heightOf(shape))
-    .filter((rule) => lines.some((line) => contains(line, rule)))
+    .filter((rule) => lines.some((line) => holdsRule(line, rule)))
     .map((rule) => boxAround([rule]))
 }

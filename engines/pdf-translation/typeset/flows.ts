@@ -19,13 +19,15 @@ import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/mo
 import { median, mostCommon, shareOf } from '../../common/pages/statistics'
 import { isRightToLeft } from '../../common/pages/text/characters'
 import type { Flow, Look, Paragraph, Part } from '../model'
-import type { Cut } from '../rewrite/cuts'
+import { type Cut, holdsRule } from '../rewrite/cuts'
 
 /** What stays free between a grown flow and what stands below it. */
 const MIN_GAP_EM = 0.35
 const MIN_GAP_SHARE = 0.4
 /** On a page that isn't full, text may grow down to this share of its height. */
 const USUAL_TEXT_FOOT = 0.88
+/** Between the text and a page number or another line at the foot of the page. */
+const MIN_FOOT_GAP_EM = 2
 
 /** A larger panel is the background of the page. */
 const MAX_PANEL_SHARE = 0.5
@@ -47,7 +49,8 @@ export function lookOf(block: Block): Look {
   return {
     size: block.size,
     color: mostCommon(glyphs, ({ color }) => color) ?? '#000000',
-    isBold: shareOf(glyphs, ({ font }) => font.isBold) > 0.7,
+    // A medium weight marks a heading, but looks more like the regular one.
+    isBold: shareOf(glyphs, ({ font }) => font.isBold) > 0.7 && !/medium/i.test(fontName),
     isItalic: shareOf(glyphs, ({ font }) => font.isItalic) > 0.7,
     isSans: shareOf(glyphs, ({ font }) => font.isSans) > 0.5,
     isHeading: block.kind === 'title' || block.kind === 'heading',
@@ -62,8 +65,12 @@ export function lookOf(block: Block): Look {
 /** `paragraphs` are those of the blocks that get a translation. All else on the page stays where it is. */
 export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock, Paragraph>): Flow[] {
   const isInset = (block: TextBlock) => Boolean(paragraphs.get(block)?.inset)
-  const wholes = page.blocks.filter((block) => block.kind === 'figure' || isInset(block))
-  const shapes = page.shapes.filter((shape) => !wholes.some((whole) => contains(whole, shape)))
+  const figures = page.blocks.filter(({ kind }) => kind === 'figure')
+  const insets = page.blocks.filter(isInset)
+  const shapes = page.shapes.filter(
+    (shape) =>
+      !figures.some((figure) => contains(figure, shape)) && !insets.some((inset) => holdsRule(inset, shape)),
+  )
   const [moving, fixed] = partition(page.blocks, (block) => paragraphs.has(block))
   const pieces = moving.flatMap((block) =>
     isInset(block) ? { ...block, whole: block } : splitAtFloats(block, page),
@@ -76,7 +83,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
     ]
     const paragraph = paragraphs.get(block.whole) as Paragraph
     if (paragraph.inset) return { block, part: partOfInset(block, paragraph, paragraph.inset) }
-    return { block, part: partOf(block, paragraph, frameOf(block, page), others) }
+    return { block, part: partOf(block, paragraph, page, others) }
   })
 
   const groups: Piece[][] = []
@@ -85,10 +92,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
     if (last && followsDirectly(last.at(-1) as Piece, piece, fixed, shapes)) last.push(piece)
     else groups.push([piece])
   }
-  const pageFoot = Math.max(
-    boxAround(page.blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')).bottom,
-    page.frame.height * USUAL_TEXT_FOOT,
-  )
+  const pageFoot = footOf(page)
   return groups.map((group) => {
     const parts = group.map(({ part }) => part)
     alignShort(parts)
@@ -107,6 +111,18 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
     const foot = Math.min(pageFoot, ...below.map(footAbove))
     return { pageIndex: page.index, foot: Math.max(foot, around.bottom), parts }
   })
+}
+
+/** Returns how far down the text of a page may reach. */
+function footOf({ blocks, frame }: AnalyzedPage): number {
+  const [margin, text] = partition(blocks, ({ kind }) => kind === 'runningHead' || kind === 'pageNumber')
+  const { bottom } = boxAround(text)
+  const runningFeet = margin.filter(({ top }) => top > bottom)
+  const usualFoot = Math.min(
+    frame.height * USUAL_TEXT_FOOT,
+    ...runningFeet.map(({ top, size }) => top - size * MIN_FOOT_GAP_EM),
+  )
+  return Math.max(bottom, usualFoot)
 }
 
 /** One or two lines don't show how their paragraph is aligned; its neighbours do. */
@@ -172,11 +188,13 @@ function frameOf(block: Block, { blocks, shapes }: AnalyzedPage): Box {
   return text.some(isBeside) ? block.column : { ...block.column, left: area.left, right: area.right }
 }
 
-function partOf(block: TextBlock, paragraph: Paragraph, frame: Box, obstacles: readonly Box[]): Part {
+function partOf(block: TextBlock, paragraph: Paragraph, page: AnalyzedPage, obstacles: readonly Box[]): Part {
   const { lines } = block
+  const frame = frameOf(block, page)
   const [first, last] = [lines[0] as Line, lines.at(-1) as Line]
   const fromRight = isRightToLeft(first.glyphs)
-  const alignment = alignmentOf(block, frame, fromRight)
+  const found = alignmentOf(block, frame, fromRight)
+  const alignment = found === 'center' && isIndentedLine(block, page) ? 'start' : found
   const box = widen(block, frame, alignment, obstacles)
   const indentOf = (line: Box) => {
     if (alignment === 'center' || alignment === 'end') return 0
@@ -192,10 +210,19 @@ function partOf(block: TextBlock, paragraph: Paragraph, frame: Box, obstacles: r
     laterLineCount: 0,
     markerIndent: indentOf(first),
     firstIndent,
-    otherIndent: lines[1] ? indentOf(last) : block.marker.length ? firstIndent : 0,
+    otherIndent: lines[1] ? median(lines.slice(1).map(indentOf)) : block.marker.length ? firstIndent : 0,
     alignment,
   }
 }
+
+/** Tells a paragraph of one line that happens to end as far from the edge as it begins from a centred one. */
+const isIndentedLine = ({ kind, lines, left, size }: TextBlock, { blocks }: AnalyzedPage) =>
+  kind === 'paragraph' &&
+  lines.length === 1 &&
+  blocks.some(
+    ({ lines: [first, second] }) =>
+      first && second && first.left - second.left > size * 0.5 && Math.abs(first.left - left) < 0.5,
+  )
 
 const partOfInset = ({ top, bottom, lines }: TextBlock, paragraph: Paragraph, inset: Cut): Part => ({
   ...{ left: inset.left, right: inset.left + inset.width, top, bottom },
@@ -213,15 +240,16 @@ function alignmentOf(
   frame: Box,
   fromRight: boolean,
 ): Part['alignment'] {
-  const agree = (values: number[]) => Math.max(...values) - Math.min(...values) < size * 0.35
+  const agree = (values: number[], toleranceEm = 0.35) =>
+    Math.max(...values) - Math.min(...values) < size * toleranceEm
   const [lefts, rights] = [lines.map(({ left }) => left), lines.map(({ right }) => right)]
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
   if (entryEnd || (marker.length && lines.length === 1)) return 'start'
-  const isHeading = kind === 'title' || kind === 'heading'
+  const standsAlone = kind === 'title' || kind === 'heading' || kind === 'caption'
   const isCenteredIn = ({ left, right }: Box) => {
     const [before, difference] = [box.left - left, Math.abs(box.left - left - (right - box.right))]
-    const isWideHeading = isHeading && before > size * 0.5 && difference < size * 0.15
-    return isWideHeading || (before > size * 1.6 && difference < size)
+    const isWide = standsAlone && before > size * 0.5 && difference < size * 0.15
+    return isWide || (before > size * 1.6 && difference < size)
   }
   const isCentered = isCenteredIn(column) || isCenteredIn(frame)
   if (lines.length === 1) {
@@ -231,6 +259,7 @@ function alignmentOf(
   }
   if (agree(lines.map(centerX)) && (!agree(lefts) || (isCentered && lines.length < 4))) return 'center'
   if (lines.length > 2 && agree(ends) && !agree(starts.slice(1))) return 'end'
+  if (lines.length === 2 && !marker.length && agree(ends) && !agree(lines.map(widthOf), 3)) return 'end'
   const fullEnds =
     lines.length > 2 ? ends.slice(0, -1) : [ends[0] ?? 0, fromRight ? column.left : column.right]
   return shareOf(fullEnds, (end) => Math.abs(end - median(fullEnds)) < size * 0.2) > 0.75

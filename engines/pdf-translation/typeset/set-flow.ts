@@ -27,9 +27,9 @@ export interface Measures {
 export type Progress = ReadonlyMap<Paragraph, number>
 
 /** White space between paragraphs may shrink to this share of itself. */
-const MIN_SPACE_SHARE = 0.45
+const MIN_SPACE_SHARE = { heading: 0.6, belowHeading: 0.85, paragraph: 0.45 }
 /** In lines. White space is less noticed above a heading than within the text. */
-const MAX_EXTRA_GAP = { heading: 1, paragraph: 0.3 }
+const MAX_EXTRA_GAP = { heading: 1, belowHeading: 0.1, paragraph: 0.3 }
 /** How many more lines than in the source may go on to the next column. */
 const MAX_LINES_PUSHED_ON = 4
 /** Lines that one column leaves to the next. */
@@ -48,12 +48,11 @@ export function setFlow(
 ): SetPart[] | undefined {
   const top = flow.parts[0]?.firstBaseline ?? 0
   const drafts: DraftPart[] = []
-  const place = (parts: readonly DraftPart[], wantedEnd: number) => {
+  const place = (parts: readonly DraftPart[], wantedEnd: number, items = parts.map(({ item }) => item)) => {
     const last = parts.at(-1) as DraftPart
     const foot = setting.isLast
       ? Infinity
       : flow.foot - last.part.paragraph.look.size * last.scale * DESCENT_EM
-    const items = parts.map(({ item }) => item)
     return stack(items, { top, wantedEnd: Math.min(wantedEnd, foot), foot: foot + 0.5 })
   }
   for (const [at, part] of flow.parts.entries()) {
@@ -64,9 +63,17 @@ export function setFlow(
     const lineEnds = breakLines(text, part, start, draft.scale, setting.isLast)
     if (!lineEnds) return undefined
     if (part.laterLineCount) {
-      const before = place([...drafts, draft], part.lastBaseline)?.at(-1)?.firstBaseline
-      const room = before === undefined ? -1 : part.lastBaseline - before
-      const count = linesHere(part, lineEnds.length, Math.floor(room / draft.pitch + 0.25) + 1)
+      const upToHere = [...drafts, draft]
+      const capacityBelow = (placed: ReturnType<typeof place>) => {
+        const before = placed?.at(-1)?.firstBaseline
+        const room = before === undefined ? -1 : part.lastBaseline - before
+        return Math.floor(room / draft.pitch + 0.25) + 1
+      }
+      const tight =
+        place(upToHere, Number.NEGATIVE_INFINITY, upToHere.map(withNaturalGap)) ??
+        place(upToHere, Number.NEGATIVE_INFINITY)
+      const loose = place(upToHere, part.lastBaseline)
+      const count = linesHere(part, lineEnds.length, capacityBelow(loose), capacityBelow(tight))
       if (count === undefined && !setting.isLast) return undefined
       lineEnds.length = count ?? lineEnds.length
       if (!lineEnds.length) continue
@@ -85,10 +92,19 @@ export function setFlow(
   })
 }
 
-/** Returns how many of a paragraph's lines stay in this column, or undefined when too many would go on to the next. */
-function linesHere(part: Part, total: number, capacity: number): number | undefined {
+const withNaturalGap = ({ item }: DraftPart): StackItem => ({
+  ...item,
+  gap: { ...item.gap, least: item.gap.natural },
+})
+
+/**
+ * Returns how many of a paragraph's lines stay in this column, or undefined when too many would go on to the next. The
+ * column holds `least` lines when the text above is spread, and `most` when it is not.
+ */
+function linesHere(part: Part, total: number, least: number, most: number): number | undefined {
   const usualLater = (total * part.laterLineCount) / (part.lineCount + part.laterLineCount)
-  const count = Math.max(0, Math.min(capacity, total - Math.min(MIN_LINES_LEFT, Math.floor(usualLater))))
+  const wanted = Math.max(least, Math.ceil(total - usualLater))
+  const count = Math.max(0, Math.min(most, wanted, total - Math.min(MIN_LINES_LEFT, Math.floor(usualLater))))
   return total - count > usualLater + MAX_LINES_PUSHED_ON ? undefined : count
 }
 
@@ -106,12 +122,17 @@ function draftOf(
   const isBesideInset = inset || above?.paragraph.inset
   const space = isBesideInset ? Math.max(0, part.top - (above?.bottom ?? 0)) : distance - sourcePitch
   const natural = isBesideInset ? distance : pitch + space
-  const most = natural + pitch * MAX_EXTRA_GAP[look.isHeading ? 'heading' : 'paragraph']
+  const isBelowHeading = above?.paragraph.look.isHeading && !look.isHeading
+  const place = isBelowHeading ? 'belowHeading' : look.isHeading ? 'heading' : 'paragraph'
   const item: StackItem = {
     source: part.firstBaseline,
     isAnchor: look.isHeading,
     extent: 0,
-    gap: { least: space > 0 ? natural - space * (1 - MIN_SPACE_SHARE) : natural, natural, most },
+    gap: {
+      least: natural - Math.max(0, space) * (1 - MIN_SPACE_SHARE[place]),
+      natural,
+      most: natural + pitch * MAX_EXTRA_GAP[place],
+    },
   }
   return { part, scale: inset ? 1 : scaleOf(look, setting), pitch, start, lineEnds: [], item }
 }

@@ -100,12 +100,26 @@ test('a word that is far too wide is set all the same', () => {
   expect(set([column])[0]?.[0]?.lineEnds.at(-1)).toBe(3)
 })
 
-test('a paragraph fills its column and goes on in the next one, whole', () => {
-  const [first, second] = [setColumn([{ lines: 5, words: 60 }]), setColumn([{ lines: 7, words: 1 }])]
-  const [start, end] = [first.flow.parts[0] as Part, second.flow.parts[0] as Part]
+/** Returns two columns, and a paragraph that goes on from one to the other. */
+function setAcross(first: Source, second: Source[]) {
+  const columns = [setColumn([first]), setColumn(second)] as const
+  const [start, end] = columns.map(({ flow }) => flow.parts[0]) as [Part, Part]
   end.paragraph = start.paragraph
   start.laterLineCount = end.lineCount
-  const [top, rest] = set([first, second]).flat()
+  return set([...columns])
+}
+
+test('a paragraph fills its column and goes on in the next one, whole', () => {
+  const [top, rest] = setAcross({ lines: 5, words: 60 }, [{ lines: 7, words: 1 }]).flat()
   expect(top?.lineEnds).toHaveLength(5)
   expect([rest?.start, rest?.lineEnds.at(-1)]).toEqual([top?.lineEnds.at(-1), 60])
+})
+
+test('a column takes more of a paragraph before the type shrinks where it goes on', () => {
+  const [first, second] = setAcross({ lines: 40, words: 214 }, [
+    { lines: 2, words: 1 },
+    { lines: 2, words: 10 },
+  ])
+  const scales = [...(first ?? []), ...(second ?? [])].map(({ scale }) => scale)
+  expect(Math.min(...scales)).toBeGreaterThan(0.95)
 })

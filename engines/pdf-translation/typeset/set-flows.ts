@@ -32,7 +32,10 @@ export function setFlows(flows: readonly Flow[], measures: Measures): SetPart[][
   return setEach(flows, settings, measures, (at) => even[at] ?? 0).map(({ parts }) => parts)
 }
 
-/** Sets each flow in the first setting, from its own start on, in which it fits. */
+/**
+ * Sets each flow in the first setting, from its own start on, in which it fits. Before a flow gets smaller type than the
+ * one in which its first paragraph begins, that one takes more of the paragraph.
+ */
 function setEach(
   flows: readonly Flow[],
   settings: readonly Setting[],
@@ -40,15 +43,44 @@ function setEach(
   startOf: (at: number) => number,
 ): SetFlow[] {
   const progress = new Map<Paragraph, number>()
-  return flows.map((flow, at) => {
-    for (let index = startOf(at); index < settings.length; index++) {
-      const parts = setFlow(flow, settings[index] as Setting, progress, measures)
-      if (!parts) continue
-      follow(flow, parts, progress, measures)
-      return { parts, index }
+  const set: SetFlow[] = []
+  /** Of each paragraph, the last flow that holds a part of it, and where its paragraphs went on there. */
+  const holders = new Map<Paragraph, { at: number; before: [Paragraph, number][] }>()
+  const tryToSet = (at: number, index: number): boolean => {
+    const flow = flows[at] as Flow
+    const parts = setFlow(flow, settings[index] as Setting, progress, measures)
+    if (!parts) return false
+    follow(flow, parts, progress, measures)
+    set[at] = { parts, index }
+    return true
+  }
+  const restore = (entries: readonly [Paragraph, number][]) => {
+    for (const [paragraph, count] of entries) progress.set(paragraph, count)
+  }
+  for (const [at, { parts }] of flows.entries()) {
+    const before = parts.map(({ paragraph }): [Paragraph, number] => [
+      paragraph,
+      progress.get(paragraph) ?? 0,
+    ])
+    const holder = parts[0] && holders.get(parts[0].paragraph)
+    const isSet = (index: number) => {
+      if (tryToSet(at, index)) return true
+      const earlier = holder && set[holder.at]
+      if (!holder || !earlier || earlier.index >= index || index > earlier.index + MAX_EVENED_STEPS)
+        return false
+      restore(holder.before)
+      if (tryToSet(holder.at, index) && tryToSet(at, index)) return true
+      set[holder.at] = earlier
+      restore(holder.before)
+      follow(flows[holder.at] as Flow, earlier.parts, progress, measures)
+      return false
     }
-    throw new Error('A flow has no room for its text')
-  })
+    let index = startOf(at)
+    while (index < settings.length && !isSet(index)) index++
+    if (index === settings.length) throw new Error('A flow has no room for its text')
+    for (const { paragraph } of parts) holders.set(paragraph, { at, before })
+  }
+  return set
 }
 
 /** Where much of a page is a little tighter than the rest, all of it gets that setting. Returns an index for each flow. */

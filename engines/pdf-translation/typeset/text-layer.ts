@@ -64,8 +64,9 @@ export class TextLayer {
     const hang = (words.at(-1)?.hang ?? 0) * scale
     const spare =
       widthOf(part) + hang - line.indent - sumBy(words, (word) => word.width + word.blankWidth) * scale
-    const stretch =
-      alignment === 'justify' ? stretchOf(words, spare, look.size * scale) : { blank: 0, letter: 0 }
+    // The last line of a paragraph is ragged, but its blanks may have to be narrower too.
+    const isJustified = alignment === 'justify' || (part.alignment === 'justify' && spare < 0)
+    const stretch = isJustified ? stretchOf(words, spare, look.size * scale) : { blank: 0, letter: 0 }
     const gapBefore = (word: Word) =>
       word.blankWidth ? word.blankWidth * scale + stretch.blank + stretch.letter : 0
     const advanceOf = (word: Word) => word.width * scale + lettersIn(word) * stretch.letter
@@ -109,7 +110,7 @@ function stretchOf(words: readonly Word[], spare: number, size: number): { blank
       blank: 0,
       letter: Math.min(spare / (sumBy(words, lettersIn) + blanks), size * MAX_LETTER_STRETCH_EM),
     }
-  return { blank: spare < blanks * size * MAX_BLANK_STRETCH_EM ? spare / blanks : 0, letter: 0 }
+  return { blank: blanks && spare < blanks * size * MAX_BLANK_STRETCH_EM ? spare / blanks : 0, letter: 0 }
 }
 
 /** Neighbouring words of one face are drawn together, so that Skia orders mixed directions. */

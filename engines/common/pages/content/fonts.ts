@@ -8,8 +8,8 @@ const MONO = /mono(?!type)|courier|consol|menlo|typewriter|^(CM|SF|EC)(I|SL)?TT|
 const SANS =
   /sans|NimbusSan|helvet|arial|heros|calibri|verdana|tahoma|segoe|roboto|biolinum|^inter\b|lato|myriad|frutiger|gothic|hei|^(CM|SF|EC)SS/i
 const MATH =
-  /math|^CM(MI|B?SY|EX)|^MS[AB]M|^EU[FRSE]|symbol|^r?n?[tp]xb?(mi|sy|ex)|^New[TP]XB?MI|^R?MT2?(MI|SY|EX)|^rsfs|^stmary|^wasy|^bbm|^dsrom|^esint|MT-?Extra/i
-const HANGING = /^CMEX|extension|^[tp]xex|^MT2?EX|^esint/i
+  /math|^CM(MI|B?SY|EX)|^MS[AB]M|^EU[FRSE]|symbol|^r?n?[tp]xb?(mi|sy|ex)|^New[TP]XB?MI|^R?MT2?(MI|SY|EX)|^rsfs|^stmary|^wasy|^bbm|^dsrom|^esint|^yhcmex|MT-?Extra/i
+const HANGING = /^(yh)?cmex|extension|^[tp]xex|^MT2?EX|^esint/i
 const NARROW_LETTER = /^[iljtfr.,]$/
 const WIDE_LETTER = /^[a-eghkm-quwA-HM-Z]$/
 

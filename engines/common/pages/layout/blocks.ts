@@ -13,6 +13,7 @@ import { countUnruledRows } from './tables'
 
 /** Code has empty lines in it. */
 const MAX_CODE_GAP_EM = 2.9
+const MAX_FORMULA_GAP_EM = 0.15
 
 /** Returns the blocks of each column. All running text is of the kind "paragraph" so far. */
 export function findBlocks(columns: readonly Column[], isScan: boolean): Block[][] {
@@ -67,6 +68,8 @@ function groupLines(lines: readonly Line[], measures: ColumnMeasures): Block[] {
       groups.push(
         ...taken.map((entry) => ({ kind: 'paragraph' as const, lines: [entry], isPlainEntry: true })),
       )
+    else if (formula && last?.kind === 'formula' && isPartOfFormulaAbove(last.lines, formula))
+      last.lines.push(...formula)
     else if (formula || rows) groups.push({ kind: formula ? 'formula' : 'table', lines: taken })
     else if (last?.kind === 'code' && continuesCode(last.lines, line)) last.lines.push(line)
     else if (
@@ -83,6 +86,10 @@ function groupLines(lines: readonly Line[], measures: ColumnMeasures): Block[] {
     isPlainEntry,
   }))
 }
+
+/** The rows of one formula reach into each other, unlike formulas that follow each other. */
+const isPartOfFormulaAbove = (above: Line[], formula: Line[]) =>
+  boxAround(formula).top - boxAround(above).bottom < (formula[0] as Line).size * MAX_FORMULA_GAP_EM
 
 /** The numbers of a listing's lines are often set in another face. */
 const isCodeLine = (line: Line) =>

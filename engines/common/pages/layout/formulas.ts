@@ -1,13 +1,14 @@
 // Which lines of a column are display formulas.
-import { type Box, boxAround, widthOf } from '../box'
+import { type Box, boxAround, overlapX, overlapY, widthOf } from '../box'
 import type { Glyph, Line } from '../model'
 import { shareOf } from '../statistics'
 import { BULLET, EQUATION_NUMBER, ITEM_NUMBER, LEADER } from './patterns'
 import { isCode } from './segments'
 
 const MATH_CHARACTER = /[\u2190-\u22ff\u27c0-\u27ff\u2a00-\u2aff±×÷\u{1d400}-\u{1d7ff}]/u
-const FUNCTION_NAME = /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag)$/i
+export const FUNCTION_NAME = /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag)$/i
 const MIN_NUMBER_GAP_EM = 1.5
+const STARTS_WITH_WORD = /^\p{Lu}\p{L}{3}/u
 const WORD = /[\p{sc=Latin}\p{sc=Cyrillic}]{3,}|\p{Lo}/gu
 
 export const isMathGlyph = ({ font, text }: Glyph) =>
@@ -72,6 +73,9 @@ function isDisplayed(line: Line, previous: Line | undefined, area: Box): boolean
 /** Limits, numerators, further rows, and a number that stands on a line of its own. */
 function isPartOf(formula: Box, line: Line | undefined, area: Box): boolean {
   if (!line || LEADER.test(line.text)) return false
+  const words = wordShare(line)
+  // The units in the denominators of a tall formula are words too.
+  if (overlapY(formula, line) > 0 && overlapX(formula, line) >= widthOf(line) && words < 0.6) return true
   const gapEm = Math.max(line.top - formula.bottom, formula.top - line.bottom) / line.size
   if (EQUATION_NUMBER.test(line.text)) return gapEm < 2
   const isIndented = line.left - area.left > line.size * 0.5
@@ -80,6 +84,7 @@ function isPartOf(formula: Box, line: Line | undefined, area: Box): boolean {
     return (
       gapEm < 0.6 && wordShare(line) < 0.2 && line.glyphs.some(isMathGlyph) && line.left > formula.left - 1
     )
-  const words = wordShare(line)
+  // "Theorem 2. If x > 0, then" leads to a formula.
+  if (STARTS_WITH_WORD.test(line.text) && words > 0.2) return false
   return (gapEm < 0.9 && words < 0.4) || (gapEm < 0.25 && isShort && words < 0.5)
 }

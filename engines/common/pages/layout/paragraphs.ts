@@ -125,17 +125,13 @@ function isTooFarBelow(
   return pitchEm - usualEm > (readsOn ? 0.7 : measures.isScan ? 0.45 : 0.22)
 }
 
-/** After a paragraph of one full line, only the line that follows shows that `line` is indented. */
+/** After a paragraph of one full line, only the line that follows shows that `line` begins another one. */
 export function isIndentedStart(previous: Line, line: Line, next: Line | undefined, area: Box): boolean {
+  if (!next || !SENTENCE_END.test(previous.text)) return false
   const isFull = area.right - line.right < line.size
   const isOutdented =
-    next && line.left - next.left > line.size * MIN_INDENT_EM && next.top - line.bottom < line.size * 0.6
-  return (
-    Boolean(isOutdented) &&
-    isFull &&
-    Math.abs(previous.left - line.left) < 1 &&
-    SENTENCE_END.test(previous.text)
-  )
+    line.left - next.left > line.size * MIN_INDENT_EM && next.top - line.bottom < line.size * 0.6
+  return isFull && isOutdented && [line, next].some(({ left }) => Math.abs(previous.left - left) < 1)
 }
 
 /** A bold lead may fill a whole line; a heading is followed by a break. */

@@ -165,10 +165,13 @@ function judgeBand(band: Box, segments: Segment[], bodySize: number): Band['cont
   const isListing = lines.length > 2 && lines.every(isCode) && split.length < lines.length * 0.8
   const isRunningText = (column: Box) => {
     const inside = segments.filter((segment) => overlapX(column, segment) > 0)
+    // Each entry of a table begins anew, while most lines of a text begin within a sentence.
+    const areEntries = shareOf(inside, ({ text }) => /^\p{Lu}/u.test(text)) > 0.8
     return (
       widthOf(column) > bodySize * MAX_CELL_WIDTH_EM &&
       inside.length > MAX_CELL_PROSE_LINES &&
-      shareOf(inside, isProse) > 0.5
+      shareOf(inside, isProse) > 0.5 &&
+      !areEntries
     )
   }
   if (columns.some(isRunningText)) return 'other'

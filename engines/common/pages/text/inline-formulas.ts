@@ -1,16 +1,18 @@
 // Formulas within a line of text. Raised marks are among them: only the page's own glyphs show either well.
-import { zip } from 'es-toolkit'
-import { isMathGlyph } from '../layout/formulas'
+import { range, zip } from 'es-toolkit'
+import { FUNCTION_NAME, isMathGlyph } from '../layout/formulas'
 import type { Line } from '../model'
 import type { Character } from './characters'
 
 /**
  * Matches a text of one letter for each character: m is mathematics and M a mathematical operator; o is any other
- * operator, n a digit, p a point or comma, v a letter that may be a variable, w a word's letter. Brackets and blanks
- * stand for themselves.
+ * operator, n a digit, p a point or comma, v a letter that may be a variable, f a letter of a function's name, w any
+ * other word's. Brackets and blanks stand for themselves.
  */
 const FORMULA =
-  /(?:[(nv][(nvp]*(?: ?o ?| (?=M))?)?[mM](?:[mMnv()o]|p(?=[mMn])| (?=[mMo])|(?<=[Mo]) (?=[(nv])|p (?=m[^ ]*\)))*/g
+  /(?:f+ ?)?(?:[(nv][(nvp]*(?: ?o ?| (?=M))?)?[mM](?:[mMnv()o]|p(?=[mMn])| (?=[mMo])|(?<=[Mo]) (?=[(nv])|p (?=m[^ ]*\))| ?f+ ?(?=[(mMnv]))*/g
+/** What stands between "1" and "n" in "1, . . . , n". */
+const ELLIPSIS = /^,? ?(?:(?:\. ?){3}|…),? ?$/
 const LETTER = /^[\p{Lu}\p{Ll}]/u
 
 const scriptForms = (plain: string, forms: string) => new Map(zip([...plain], [...forms]))
@@ -20,13 +22,13 @@ const RAISED = scriptForms(
 )
 const LOWERED = scriptForms('0123456789+−-=()aehijklmnoprstuvx,', '₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎ₐₑₕᵢⱼₖₗₘₙₒₚᵣₛₜᵤᵥₓ,')
 
+type Range = [start: number, end: number]
+
 /** Returns ranges of `characters`. */
-export function findInlineFormulas(
-  characters: readonly Character[],
-  line: Line,
-): [start: number, end: number][] {
+export function findInlineFormulas(characters: readonly Character[], line: Line): Range[] {
   const math = characters.map((_, at) => isMath(characters, at, line))
   if (!math.includes(true)) return []
+  const functions = lettersOfFunctions(characters)
   const isLetter = (at: number) => LETTER.test(characters[at]?.text ?? '') && !math[at]
   const classes = characters.map(({ text, glyphs: [glyph] }, at) => {
     if (!glyph) return ' '
@@ -34,6 +36,7 @@ export function findInlineFormulas(
     if (/^[.,]$/.test(text) && !isScript) return 'p'
     if (math[at]) return /\p{Sm}/u.test(text) && !isScript ? 'M' : 'm'
     if (glyph.font.isMono) return 'w'
+    if (functions.has(at)) return 'f'
     if (isLetter(at)) {
       const neighbours = [-1, 1].filter((step) => isLetter(at + step))
       const isPair = neighbours.length === 1 && !isLetter(at + 2 * (neighbours[0] ?? 0))
@@ -45,12 +48,38 @@ export function findInlineFormulas(
     if (/^\d$/.test(text)) return 'n'
     return /^[([]$/.test(text) ? '(' : /^[)\]]$/.test(text) ? ')' : 'w'
   })
-  return Array.from(classes.join('').matchAll(FORMULA), ({ index, 0: found }) => {
+  const formulas = Array.from(classes.join('').matchAll(FORMULA), ({ index, 0: found }): Range => {
     // A bracket without its partner belongs to the sentence.
     const surplus = found.split('(').length - found.split(')').length
     const start = index + (surplus > 0 && found.startsWith('(') ? 1 : 0)
     return [start, index + found.replace(surplus < 0 ? /[ (]*\)$/ : /[ (]+$/, '').length]
   })
+  return joinLists(
+    formulas,
+    characters.map(({ text }) => text),
+  )
+}
+
+function lettersOfFunctions(characters: readonly Character[]): Set<number> {
+  const text = characters
+    .map((character) => (/^[a-z]$/i.test(character.text) ? character.text : ' '))
+    .join('')
+  const names = [...text.matchAll(/[a-z]+/gi)].filter(([word]) => FUNCTION_NAME.test(word))
+  return new Set(names.flatMap(({ index, 0: name }) => range(index, index + name.length)))
+}
+
+/** The members of a list like "{0, 1}" or "1, . . . , n" are one formula. */
+function joinLists(formulas: readonly Range[], texts: readonly string[]): Range[] {
+  const joined: Range[] = []
+  for (const [start, end] of formulas) {
+    const last = joined.at(-1)
+    const before = texts.slice(...(last ?? [0, 0])).join('')
+    const isOpen = before.lastIndexOf('{') > before.lastIndexOf('}')
+    const between = texts.slice(last?.[1], start).join('')
+    if (last && (ELLIPSIS.test(between) || (isOpen && /^, ?$/.test(between)))) last[1] = end
+    else joined.push([start, end])
+  }
+  return joined
 }
 
 /** Writes exponents and indices with Unicode's small characters, and as "^(…)" and "_(…)" where it lacks one. */
