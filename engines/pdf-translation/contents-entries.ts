@@ -22,8 +22,13 @@ function separate(block: TextBlock, number: Glyph[]): TextBlock[] {
   return [
     { ...block, ...boxAround(lines), lines, spans: block.spans.slice(0, -1) },
     {
-      ...{ ...block, ...boxAround([numberLine]), lines: [numberLine] },
-      ...{ kind: 'pageNumber', spans: [], marker: [], entryEnd: undefined },
+      ...block,
+      ...boxAround([numberLine]),
+      lines: [numberLine],
+      kind: 'pageNumber',
+      spans: [],
+      marker: [],
+      entryEnd: undefined,
     },
   ]
 }

@@ -28,14 +28,12 @@ test('a created file is listed first, announced and readable', async () => {
     contentMode: 'text',
   })
   expect(file).toMatchObject({
-    ...{
-      name: 'plan',
-      ext: '.md',
-      classify: 'md',
-      folderId: 'plans',
-      workspaceId: 'own',
-      byteSize: '0.00 MB',
-    },
+    name: 'plan',
+    ext: '.md',
+    classify: 'md',
+    folderId: 'plans',
+    workspaceId: 'own',
+    byteSize: '0.00 MB',
     path: `/md/${file.fileId}/${file.fileId}.md`,
   })
   expect(library.records).toMatchObject([file, { fileId: 'old' }])

@@ -53,13 +53,11 @@ describe('calling', () => {
       needAgent: false,
     })
     expect(reply).toEqual({
-      ...{
-        success: true,
-        pluginId,
-        operationId: 'Greet',
-        funcName: 'hello',
-        result: { who: 'you', loud: true },
-      },
+      success: true,
+      pluginId,
+      operationId: 'Greet',
+      funcName: 'hello',
+      result: { who: 'you', loud: true },
       skippedAutoImport: false,
       autoImported: null,
       workspaceFile: null,
