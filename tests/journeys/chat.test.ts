@@ -36,20 +36,20 @@ test('questions about an open PDF and a marked line are answered, and the chat i
   await addService(page)
   await page.getByRole('button', { name: 'Import Document' }).click()
   await page.getByRole('button', { name: 'Ask full text' }).click()
-  await page.keyboard.type('What is it about?') // the keys belong to the question, not to the button
+  await page.keyboard.type('What is it about?') // The button has moved the focus to the question field.
   await page.keyboard.press('Enter')
 
   const answers = page.getByRole('log').getByRole('article')
   await answers.getByText('The whale answers.').waitFor()
   await page.getByRole('button', { name: 'Send' }).waitFor()
   const [request] = await service.log()
-  expect(JSON.stringify(request?.body?.messages)).toContain('Front matter line 5') // the model has the text
+  expect(JSON.stringify(request?.body?.messages)).toContain('Front matter line 5') // The request contains the text of the PDF.
 
   await page.frameLocator('iframe').getByText('Front matter line 1:').first().click({ clickCount: 3 })
   await page.locator('.selection-popup').getByRole('button', { name: 'Q&A' }).click()
   await chooseModel(page, 'plain', 'slow')
   await ask(page, 'And what else?')
-  await answers.getByText('word2').waitFor() // minutes before its end
+  await answers.getByText('word2').waitFor() // The whole answer takes minutes.
   await page.getByRole('button', { name: 'Stop' }).click()
   await expect.poll(() => question(page).evaluate((field) => field === document.activeElement)).toBe(true)
   await expect.poll(async () => (await service.log())[1]?.end).toBe('closed by client or cut')
@@ -67,7 +67,7 @@ test('questions about an open PDF and a marked line are answered, and the chat i
 test('an answer runs no scripts and loads no pictures, and a failed one shows the reason', async () => {
   const { page } = await startApp(NORMAL_MODE)
   await page.getByText('Chat', { exact: true }).click()
-  await page.getByRole('button', { name: 'Configure Service' }).first().waitFor() // there is none yet
+  await page.getByRole('button', { name: 'Configure Service' }).first().waitFor() // No service is set up yet.
   await addService(page)
   await page.reload()
   await service.clearLog()

@@ -18,7 +18,7 @@ const DAMAGED_PDFS = {
   'endless-table': ENDLESS_TABLE_PDF,
 }
 
-/** It can be read, but its page has no size. */
+/** This PDF can be read, but not written, because its page has no size. */
 const UNWRITABLE_PDF = pagesPdf(['/Type /Pages /Count 1 /Kids [3 0 R]', '/Type /Page'])
 
 const app = shareApp({

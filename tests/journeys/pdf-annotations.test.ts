@@ -39,7 +39,7 @@ test('marks made just before the tab closes are there when it opens again, and w
   const app = await openBook()
   const { page } = app
   await highlight(page, 1)
-  await highlight(page, 2) // in the pause between two saves
+  await highlight(page, 2) // This mark comes between two saves.
   await page.getByRole('button', { name: 'Close tab' }).last().click()
   await page.getByRole('article').filter({ hasText: 'geometry' }).click()
   await page.getByRole('button', { name: 'Annotate' }).click()

@@ -1,4 +1,4 @@
-// The reader unloads books that were not visible for long, and restores them as they were left.
+// The reader keeps three books loaded. It restores the others as they were left.
 import { expect, test } from 'vitest'
 import type { ViewerWindow } from '../../base/pdf/viewer-page'
 import { startApp } from '../app'

@@ -72,22 +72,22 @@ async function measurePocketSphinx(app: RunningApp, folder: string): Promise<Fig
   const { clips, text } = readingClips()
   const [inputFile, raw] = [writeRecording(join(folder, 'clips.wav'), clips), join(folder, 'clips.raw')]
   writeFileSync(raw, Buffer.concat(clips))
-  const heard = { ours: '', bare: '' }
+  const recognised = { ours: '', bare: '' }
   const bareMs = await timed(async () => {
-    heard.bare = String(await readProcessOutput('pocketsphinx_continuous', ['-infile', raw]))
+    recognised.bare = String(await readProcessOutput('pocketsphinx_continuous', ['-infile', raw]))
   })
   const ms = await timed(async () => {
     const options = { inputFile, modelId: 'pocketsphinx-en' }
     const { transcription } = await callEngine<Transcript>(app, 'Whisper', 'transcript', options)
-    heard.ours = transcription.map((segment) => segment.text).join(' ')
+    recognised.ours = transcription.map((segment) => segment.text).join(' ')
   })
   return [
     {
       what: 'PocketSphinx, words wrong',
-      value: wordErrorRate(text, heard.ours) * 100,
+      value: wordErrorRate(text, recognised.ours) * 100,
       unit: '%',
       limit: 35,
-      bare: { what: 'the program alone', value: wordErrorRate(text, heard.bare) * 100 },
+      bare: { what: 'the program alone', value: wordErrorRate(text, recognised.bare) * 100 },
     },
     {
       what: 'PocketSphinx, 25 s of speech',

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
 
-/** Listens for links from now on. */
+/** Listens for the next link. An earlier one would reach only the application's own listener. */
 const listenForLink = ({ page }: RunningApp) =>
   page.evaluateHandle(() => ({ link: new Promise((resolve) => SIVU.handleOpenUrl(resolve)) }))
 
