@@ -16,6 +16,10 @@ const contentsEntry = (title: string, page: number) => `<w:p>
   <w:hyperlink w:anchor="_Toc${page}">${text(title)}${run('<w:tab/>')}${text(String(page))}</w:hyperlink>
 </w:p>`
 
+const definition = `<w:p><w:pPr><w:ind w:left="1440" w:hanging="1440"/></w:pPr>
+  ${text('Term')}${run('<w:tab/>')}${text('What it means')}
+</w:p>`
+
 /** A chapter with the mark that Word stores where a page begins. */
 const chapter = (title: string) => `<w:p>
   <w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>
@@ -44,6 +48,7 @@ const formula = math(
 
 const body = [
   contentsEntry('The measurement of slow light in a moving medium, and what follows from it', 3),
+  definition,
   ...['Aim', 'Method', 'Results'].map(chapter),
   `<w:p>${chart}${text('Sightings.')}<w:r><w:footnoteReference w:id="2"/></w:r></w:p>`,
   WIDE_TABLE,
@@ -75,6 +80,9 @@ test('contents, chart, footnote and wide table of a Word file are drawn, with it
   expect(await chapters.allTextContents()).toEqual(['Aim', 'Method', 'Results'])
   await drawn.getByRole('img', { name: "This chart can't be shown here" }).waitFor()
   await drawn.locator('li math').getByText('x').waitFor()
+
+  const leftOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.x ?? 0
+  await expect.poll(async () => (await leftOf('What it means')) - (await leftOf('Term'))).toBe(96)
 
   const heightOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.height
   expect(await heightOf('The measurement of slow light')).toBe(await heightOf('Aim'))

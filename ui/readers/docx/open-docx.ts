@@ -19,6 +19,7 @@ import { type DocParagraph, extractDocParagraphs } from './doc-paragraphs'
 import { toPlainHtml } from './export/plain-html'
 import { fitPages } from './fit-pages'
 import { addPageFooters, type RenderedDocx, renderDocx } from './render-docx'
+import { placeTabStops } from './tab-stops'
 import { translateDocParagraphs } from './translate-paragraphs'
 
 interface Services {
@@ -65,6 +66,7 @@ export class OpenDocx {
       addPageFooters(this.#rendered.wrapper)
       alignContentsEntries(this.#rendered.wrapper)
       placeCroppedPictures(this.#rendered.wrapper)
+      placeTabStops(this.#rendered.wrapper)
       this.#stopFitting = fitPages(this.#rendered.wrapper)
       runInAction(() => {
         this.paragraphs = paragraphs

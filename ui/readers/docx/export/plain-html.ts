@@ -72,9 +72,10 @@ class BlockConverter {
     const numbering = findByClass(paragraph, this.#structure.numberings)
     const item = numbering && this.#numbers.next(numbering)
     const isListItem = item && !headingLevel
+    const indentation = pixels(style.marginLeft) + pixels(style.paddingLeft)
     const attribute = styleAttribute({
       'text-align': ALIGNMENTS.has(style.textAlign) && style.textAlign,
-      'margin-left': !isListItem && pixels(style.marginLeft) > 0 && style.marginLeft,
+      'margin-left': !isListItem && indentation > 0 && `${indentation}px`,
     })
     const tag = headingLevel ? `h${Math.min(headingLevel, MAX_HEADING_LEVEL)}` : 'p'
     const translation = paragraph.querySelector(`:scope > .${TRANSLATED_CLASS}`)
