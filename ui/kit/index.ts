@@ -1,6 +1,7 @@
 // Plain widgets come from '@mantine/core' and look right by themselves. Here is what the application needs beyond them.
 export { ActionMenu, type MenuAction } from './action-menu'
 export { confirm } from './dialogs/confirm'
+export { copyText } from './dialogs/copy-text'
 export { Dialog } from './dialogs/dialog'
 export { toast } from './dialogs/toast'
 export { useDropTarget } from './drop-target'

@@ -5,7 +5,7 @@ import { cn } from '../common/class-names'
 import { describeError } from '../common/errors/describe-error'
 import { host } from '../common/host'
 import { storeMessage, useText } from '../common/texts'
-import { toast } from '../kit'
+import { copyText, toast } from '../kit'
 import { flattenCodeChildren, getCodeFileExtension } from './code-block'
 import css from './markdown-code-block.module.css'
 
@@ -87,14 +87,7 @@ function useCopy(code: string) {
     return () => clearTimeout(timer)
   }, [isCopied])
   const copy = async () => {
-    try {
-      await host.copyToClipboard(code)
-      setCopied(true)
-      toast.success(storeMessage('sivu3', '复制成功'))
-    } catch (error) {
-      console.error('Copy markdown code block failed:', error)
-      toast.error(storeMessage('sivu84', '复制失败'))
-    }
+    if (await copyText(code)) setCopied(true)
   }
   return [isCopied, copy] as const
 }

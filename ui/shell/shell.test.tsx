@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CodedError } from '../../base/errors/coded-error'
 import { customEvents, eventBus } from '../common/events'
 import { type Answers, fakeHost } from '../dev/fake-host'
 import { FakeLibrary } from '../dev/fake-library'
@@ -79,14 +80,17 @@ test('a failed start says so and can be tried again', async () => {
   await screen.findByText('No documents')
 })
 
-test('an unhandled rejection is reported once', async () => {
+test('an unhandled rejection is reported once, with the text for its code', async () => {
   answers['setting.getSetting'] = () => ({ language: 'en' })
   await open()
   await screen.findByText('No documents')
-  const failure = Object.assign(new Event('unhandledrejection'), { reason: new Error('No dialog program') })
-  fireEvent(window, failure)
-  fireEvent(window, failure)
+  const reject = (reason: Error) =>
+    fireEvent(window, Object.assign(new Event('unhandledrejection'), { reason }))
+  reject(new Error('No dialog program'))
+  reject(new Error('No dialog program'))
   expect(await screen.findAllByText('No dialog program')).toHaveLength(1)
+  reject(new CodedError('diskFull', {}))
+  await screen.findByText("This computer's disk is full.")
 })
 
 test.each(['#/sivu/nowhere', '#/elsewhere', '#/sivu/home/a/b', '#/sivu?x=1'])(

@@ -1,3 +1,4 @@
+import { describeError } from '../../common/errors/describe-error'
 import { customEvents, eventBus } from '../../common/events'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
@@ -14,7 +15,7 @@ export function addMessageToNote(text: string) {
     })
     toast.success(storeMessage('sivu8', '成功添加到笔记'))
   } catch (error) {
-    const reason = (error as Error).message || storeMessage('sivu7', '未知错误')
+    const reason = describeError(error) || storeMessage('sivu7', '未知错误')
     toast.error(storeMessage('sivu10', '添加到笔记失败'), reason)
   }
 }

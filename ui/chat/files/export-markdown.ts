@@ -1,3 +1,4 @@
+import { describeError } from '../../common/errors/describe-error'
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
@@ -20,7 +21,7 @@ export async function exportMessageAsMarkdown(text: string) {
     await host.file.saveExtFile(path, { fileName: '', data: withHeading(text), ext: 'md' }, true)
     toast.success(storeMessage('sivu5', '导出成功'))
   } catch (error) {
-    const reason = (error as Error).message || storeMessage('sivu7', '未知错误')
+    const reason = describeError(error) || storeMessage('sivu7', '未知错误')
     toast.error(storeMessage('sivu6', '导出失败'), reason)
   }
 }

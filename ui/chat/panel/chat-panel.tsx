@@ -1,9 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo, useState } from 'react'
-import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { storeMessage, useText } from '../../common/texts'
-import { Dialog, LoadFailure, LoadingLines, toast } from '../../kit'
+import { copyText, Dialog, LoadFailure, LoadingLines, toast } from '../../kit'
 import { addMessageToNote } from '../files/add-to-note'
 import { exportMessageAsMarkdown } from '../files/export-markdown'
 import { openContextFile } from '../files/open-context'
@@ -93,7 +92,7 @@ function useMessageActions(
 ): MessageActions {
   const { dataStore, questionStore } = useStores()
   const [actions] = useState<MessageActions>(() => ({
-    copy: copyMessage,
+    copy: copyText,
     exportAnswer: exportMessageAsMarkdown,
     async keepQuestion(text) {
       if (!text.trim()) return
@@ -108,11 +107,6 @@ function useMessageActions(
     () => (isOfDocument ? { ...actions, addToNote: addMessageToNote } : actions),
     [actions, isOfDocument],
   )
-}
-
-async function copyMessage(text: string) {
-  await host.copyToClipboard(text)
-  toast.success(storeMessage('sivu3', '复制成功'))
 }
 
 function PassageDialog({ passage, onClose }: { passage?: TextItem; onClose(): void }) {

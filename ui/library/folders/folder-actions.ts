@@ -1,20 +1,16 @@
 // The actions for folders, wherever they are listed.
 import { useMemo } from 'react'
 import { removeFolder } from '../../common/folders'
-import { host, type Sivu } from '../../common/host'
 import { useStores } from '../../common/inject'
 import { navigate } from '../../common/navigate'
 import { storeMessage } from '../../common/texts'
 import type { FolderRecord } from '../../common/types'
-import { toast } from '../../kit'
+import { copyText, toast } from '../../kit'
 import { HOME_PAGE, tabsStore } from '../../navigation'
 import type { FolderListType, WorkspaceStore } from '../stores'
 
 export class FolderActions {
-  constructor(
-    private readonly workspaces: WorkspaceStore,
-    private readonly sivu: Pick<Sivu, 'copyToClipboard'> = host,
-  ) {}
+  constructor(private readonly workspaces: WorkspaceStore) {}
 
   /** `list` is the list of the sidebar in which the folder is then marked as open. */
   open = ({ folderId, name: title }: FolderRecord, list: FolderListType = 'homeFolder') => {
@@ -43,12 +39,8 @@ export class FolderActions {
 
   change = (folder: FolderRecord) => this.workspaces.updateFolder(folder)
 
-  copyLink = async ({ folderId, workspaceId }: FolderRecord) => {
-    await this.sivu.copyToClipboard(
-      `sivu://#/sivu/home/${folderId}?workspaceId=${workspaceId}&folderId=${folderId}`,
-    )
-    toast({ description: storeMessage('sivu3', '复制成功'), variant: 'success' })
-  }
+  copyLink = ({ folderId, workspaceId }: FolderRecord) =>
+    copyText(`sivu://#/sivu/home/${folderId}?workspaceId=${workspaceId}&folderId=${folderId}`)
 
   /** `pid` is the id of a folder at the top level, or empty for the top level itself. */
   move = async (folder: FolderRecord, pid: string) => {

@@ -1,22 +1,16 @@
 // Takes the text of a converted document out of the application: to the clipboard, or into an archive.
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
-import { toast } from '../../kit'
+import { copyText } from '../../kit'
 import { extractImageFilenamesFromMarkdown, reportExport, workspaceFileExportBaseName } from '../../library'
 import type { ExportMode } from '../../translation'
 import { withoutRoot } from '../export/zip-names'
 import { convertJSONToMarkdown } from './model/item-markdown'
 import type { ParsedDocument } from './parsed-document'
 
-export async function copyText({ items, translations }: ParsedDocument) {
+export function copyDocument({ items, translations }: ParsedDocument) {
   const records = translations.recordsOf(translations.translateParams?.translateId)
-  try {
-    await host.copyToClipboard(convertJSONToMarkdown(items, translations.viewMode, records))
-    toast.success(storeMessage('sivu3', '复制成功'))
-  } catch (error) {
-    console.error('The text was not copied:', error)
-    toast.error(storeMessage('sivu84', '复制失败'))
-  }
+  return copyText(convertJSONToMarkdown(items, translations.viewMode, records))
 }
 
 /** Exports the converter's own Markdown with all its pictures. */

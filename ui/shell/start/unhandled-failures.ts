@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { messageOf } from '../../../base/values'
+import { describeError } from '../../common/errors/describe-error'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 
@@ -8,7 +8,7 @@ export function useUnhandledFailures() {
   useEffect(() => {
     const report = ({ reason }: PromiseRejectionEvent) => {
       if (reason?.name === 'AbortError') return // The user has cancelled the action.
-      const description = messageOf(reason)
+      const description = describeError(reason)
       toast({
         id: description,
         title: storeMessage('sivu2338', '出错了'),

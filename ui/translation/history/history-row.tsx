@@ -4,9 +4,8 @@ import { Copy, Languages, type LucideIcon, TextQuote, Trash2 } from 'lucide-reac
 import { textOf } from '../../../base/values'
 import { customEvents, eventBus } from '../../common/events'
 import { useText } from '../../common/texts'
-import { IconButton, OutsidePicture } from '../../kit'
+import { copyText, IconButton, OutsidePicture } from '../../kit'
 import { MarkdownRenderer } from '../../markdown'
-import { copyText } from '../copy-text'
 import css from './history.module.css'
 import type { TranslateHistoryEntry } from './history-file'
 

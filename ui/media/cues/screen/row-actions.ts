@@ -1,8 +1,7 @@
 import { timeToSeconds } from '../../../../base/subtitles/times'
 import { customEvents, eventBus } from '../../../common/events'
-import { host } from '../../../common/host'
 import { storeMessage } from '../../../common/texts'
-import { toast } from '../../../kit'
+import { copyText } from '../../../kit'
 import { addCueToNote } from '../../cue-quote'
 import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 import type { CueEditor } from '../editor/cue-editor'
@@ -24,11 +23,7 @@ export const rowActionsFor = (session: MediaSubtitleSession, editor: CueEditor):
   insertBelow: editor.insertBelow,
   delete: editor.delete,
   addToNote: (index) => addCueToNote(session, index),
-  copy: (text) =>
-    void host.copyToClipboard(text).then(
-      () => toast.success(storeMessage('sivu618', '字幕内容已复制')),
-      () => toast.error(storeMessage('sivu84', '复制失败')),
-    ),
+  copy: (text) => copyText(text, storeMessage('sivu618', '字幕内容已复制')),
   seek: (stamp) =>
     eventBus.emit(customEvents.mediaSubtitleSeekRequested, {
       fileId: session.fileId,

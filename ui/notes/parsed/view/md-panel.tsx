@@ -11,7 +11,7 @@ import { isPageNumber } from '../model/parse-item'
 import { openParsedDocument } from '../open-documents'
 import { parsePathsOf } from '../parse-result'
 import type { ParsedDocument } from '../parsed-document'
-import { copyText, exportOriginal, exportTranslation } from '../sharing'
+import { copyDocument, exportOriginal, exportTranslation } from '../sharing'
 import { ItemList } from './item-list'
 import { ResultFolder } from './markdown-components'
 import css from './md-panel.module.css'
@@ -56,7 +56,7 @@ const Toolbar = observer(({ document, file }: { document: ParsedDocument; file: 
       <TranslationControl run={translations.run} disabled={document.content.status !== 'shown'}>
         {(close) => <Translations document={document} file={file} onClose={close} />}
       </TranslationControl>
-      <IconButton label={t('sivu619', '复制文本')} disabled={isEmpty} onClick={() => copyText(document)}>
+      <IconButton label={t('sivu619', '复制文本')} disabled={isEmpty} onClick={() => copyDocument(document)}>
         <Copy size={16} />
       </IconButton>
       <IconButton label={t('sivu713', '导出MD')} disabled={isEmpty} onClick={() => exportOriginal(document)}>

@@ -1,8 +1,7 @@
 import { storeMessage } from '../../../common/texts'
-import { toast } from '../../../kit'
+import { copyText, toast } from '../../../kit'
 import type { Reader } from '../../core/reader'
 import type { PageContent } from '../../text/page-content'
-import { copyText } from './copy'
 
 /** Copies the paragraphs of a page of the shown file, one on each line, and notifies the user of the outcome. */
 export async function copyPageContent(content: PageContent, reader: Reader, pageIndex: number) {

@@ -1,12 +1,6 @@
-import { host } from '../../../common/host'
 import { storeMessage } from '../../../common/texts'
 import type { LibraryFileRecord } from '../../../common/types'
-import { toast } from '../../../kit'
-
-export async function copyText(text: string) {
-  await host.copyToClipboard(text)
-  toast({ description: storeMessage('sivu3', '复制成功'), variant: 'success' })
-}
+import { copyText, toast } from '../../../kit'
 
 const NOTICE_DELAY_MS = 500
 

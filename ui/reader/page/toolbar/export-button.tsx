@@ -1,6 +1,7 @@
 import { FileDown } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { describeError } from '../../../common/errors/describe-error'
 import { storeMessage, useText } from '../../../common/texts'
 import { toast } from '../../../kit'
 import type { ReaderUIProps } from '../../core/reader'
@@ -36,6 +37,6 @@ async function reportOutcome(exporting: ReturnType<ReaderUIProps['onExportAnnota
     else if (!canceled) fail(message)
   } catch (error) {
     console.error('A PDF was not exported:', error)
-    fail((error as Error).message)
+    fail(describeError(error))
   }
 }
