@@ -88,3 +88,13 @@ test.each([
     expect(writeMarkdownFile(edited(SOURCE, change), SOURCE, 'Name')).toBe(SOURCE.replace(before, after))
   },
 )
+
+test('links in bold stay as they are written, although the editor sorts marks in its own order', () => {
+  const source = 'See [**here**](https://a.example) and **[there](https://b.example)**.\n\nLast\n'
+  const document = edited(source, (blocks) => {
+    for (const text of blocks[1]?.content ?? [])
+      text.marks?.sort((one, other) => (one.type < other.type ? 1 : -1))
+    blocks.splice(-1, 1, paragraph('New'))
+  })
+  expect(writeMarkdownFile(document, source, 'Name')).toBe(source.replace('Last', 'New'))
+})

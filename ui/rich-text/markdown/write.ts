@@ -1,5 +1,5 @@
 // Writes documents of the editor as Markdown for other programs and for people. Pictures are expected beside the text.
-import { isEqual } from 'es-toolkit'
+import { isEqual, sortBy } from 'es-toolkit'
 import type { Nodes, PhrasingContent, RootContent } from 'mdast'
 import type { RichTextNode } from '../document'
 import type { MarkType, NodeType } from '../kinds'
@@ -57,10 +57,16 @@ function writeMarked(content: RichTextNode[]): PhrasingContent[] {
 const conversionOf = ({ type }: Mark) =>
   Object.hasOwn(markConversions, type) ? markConversions[type as MarkType] : undefined
 
-/** Returns the marks that can be on the outside. Literal marks, whose text is not parsed, must be the innermost. */
+const MARK_ORDER = Object.keys(markConversions)
+
+/**
+ * Returns the marks that can be on the outside, always in the same order: the editor sorts them differently from the file,
+ * and a text that nobody has changed must be written in the same way. Literal marks, whose text is not parsed, must be the
+ * innermost.
+ */
 function outerMarks({ marks = [] }: RichTextNode): Mark[] {
   const outer = marks.filter((mark) => !conversionOf(mark)?.isLiteral)
-  return outer.length ? outer : marks
+  return sortBy(outer.length ? outer : marks, [({ type }) => MARK_ORDER.indexOf(type)])
 }
 
 function endOfRun(content: RichTextNode[], start: number, mark: Mark): number {
