@@ -1,3 +1,4 @@
+import { countWhile } from '../count-while'
 import type { TimeSpan } from './transcript'
 
 /** Finds the cue for a time, with a binary search if the cues are sorted. Cues can overlap. */
@@ -24,14 +25,9 @@ export class CueTimeline<Cue extends TimeSpan> {
     const contains = ({ start, end }: TimeSpan) => start <= seconds && seconds < end
     if (!ends) return this.#cues.findIndex(contains)
     // Both `start` and the latest end only grow, so the first cue that has not ended is the first that can fit.
-    let low = 0
-    for (let high = ends.length; low < high; ) {
-      const middle = (low + high) >> 1
-      if ((ends[middle] ?? 0) > seconds) high = middle
-      else low = middle + 1
-    }
-    const first = this.#cues[low]
-    return first && contains(first) ? low : -1
+    const index = countWhile(ends.length, (index) => (ends[index] as number) <= seconds)
+    const first = this.#cues[index]
+    return first && contains(first) ? index : -1
   }
 
   at(seconds: number): Cue | undefined {

@@ -1,4 +1,5 @@
 // Normalises texts and queries, so that a search finds words regardless of accents, line ends and blanks.
+import { countWhile } from '../../../../base/count-while'
 
 /** Accents and vowel signs, which writers may leave out. Other combining marks make a different letter. */
 const MARKS = '\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u064b-\\u065f\\u0670'
@@ -51,13 +52,8 @@ export function getOriginalPlace(
 }
 
 function shiftAt(shifts: NormalizedText['shifts'], place: number): number {
-  let [low, high] = [0, shifts.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if ((shifts[middle]?.[0] as number) <= place) low = middle + 1
-    else high = middle
-  }
-  return shifts[low - 1]?.[1] ?? 0
+  const count = countWhile(shifts.length, (index) => (shifts[index]?.[0] as number) <= place)
+  return shifts[count - 1]?.[1] ?? 0
 }
 
 /**

@@ -1,3 +1,4 @@
+import { countWhile } from '../../../../base/count-while'
 import type { TextMatch, TextQuery } from '../../../../base/pdf/viewer-page'
 import type { DocumentText, Job } from '../document-text'
 import type { Letter } from '../letters'
@@ -85,12 +86,5 @@ function findMatches(page: SearchablePage, { query, caseSensitive, entireWord }:
 }
 
 /** Returns the index of the character to which an index in the text belongs. */
-function charAt(starts: Uint32Array, place: number): number {
-  let [low, high] = [0, starts.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if ((starts[middle] as number) <= place) low = middle + 1
-    else high = middle
-  }
-  return low - 1
-}
+const charAt = (starts: Uint32Array, place: number): number =>
+  countWhile(starts.length, (index) => (starts[index] as number) <= place) - 1

@@ -1,4 +1,5 @@
 // Finds the position of text in the frame of a chapter, which contains all its pages side by side.
+import { countWhile } from '../../../../base/count-while'
 import type { Point } from './cfi'
 
 const PICTURE_TAGS = new Set(['img', 'svg', 'video'])
@@ -46,18 +47,4 @@ function boxesOf(leaf: Node | undefined, offset = 0): DOMRect[] {
   range.selectNodeContents(leaf)
   range.setStart(leaf, offset)
   return [...range.getClientRects()].filter(({ width, height }) => width > 0 && height > 0)
-}
-
-/**
- * Returns how many of the indexes below `length` pass a test that holds up to some index and not after it. Uses
- * bisection.
- */
-function countWhile(length: number, test: (index: number) => boolean): number {
-  let [low, high] = [0, length]
-  while (low < high) {
-    const middle = Math.floor((low + high) / 2)
-    if (test(middle)) low = middle + 1
-    else high = middle
-  }
-  return low
 }
