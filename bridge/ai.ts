@@ -279,7 +279,7 @@ export interface RetrievalHit {
   rerankScore?: number
 }
 
-export interface EmbeddingChoice {
+interface EmbeddingChoice {
   serviceId: string
   modelId: string
   modelKey: string

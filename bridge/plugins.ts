@@ -124,7 +124,7 @@ export interface DocumentTranslateRequest {
 }
 
 /** The paths are relative to the library unless `isAbsPath` is true. */
-export interface TranslatedDocument {
+interface TranslatedDocument {
   /** The bilingual file. */
   dual: string
   /** The file with only the translation. */

@@ -65,7 +65,7 @@ export type Notification = {
   [Type in keyof Notifications]: PushMessage<Type, Notifications[Type]>
 }[keyof Notifications]
 
-export type ChildWindowCommand =
+type ChildWindowCommand =
   | { type: 'export-pdf'; fileId: string; translateOpts: OpenRecord; lineHeight: number; scale: number }
   | { type: 'abort-export-pdf'; fileId: string }
 

@@ -434,7 +434,7 @@ export type StoredVoice = Partial<VoiceCloneAsset>
 
 // Dialogs
 
-export interface FileFilter {
+interface FileFilter {
   name: string
   extensions: string[]
 }

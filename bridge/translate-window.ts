@@ -17,7 +17,7 @@ export interface TranslateWindowRequest extends TextToTranslate {
   workArea: { left: number; top: number; width: number; height: number }
 }
 
-export interface TranslateHistoryUpdate {
+interface TranslateHistoryUpdate {
   fileId: string
   history: OpenRecord[]
 }

@@ -7,7 +7,7 @@ export interface UpdateInfo {
   releaseNotes: string
 }
 
-export interface UpdateProgress {
+interface UpdateProgress {
   percent: number
   bytesPerSecond: number
   transferred: number

@@ -138,7 +138,7 @@ export interface ViewerPageView {
   reset(options: { keepCanvasWrapper: boolean; keepTextLayer: boolean }): void
 }
 
-export interface ViewerDocumentPage {
+interface ViewerDocumentPage {
   getViewport(options: { scale: number; rotation?: number }): PageViewport
   render(options: {
     canvas: HTMLCanvasElement

@@ -24,7 +24,7 @@ export interface MediaStream {
   side_data_list?: { rotation?: number }[]
 }
 
-export interface FfmpegRunner {
+interface FfmpegRunner {
   /**
    * Returns the standard output, and throws the error output when ffmpeg fails. Aborting the signal ends the process.
    */
@@ -40,7 +40,7 @@ export interface VoiceInfo {
 }
 
 /** The members that the host sets. They replace settings of the same name. */
-export interface PluginHostMembers extends HostTools {
+interface PluginHostMembers extends HostTools {
   /** The plugin's own folder, which outlasts updates and uninstalls. */
   pluginDataDir: string
   ffmpeg: FfmpegRunner

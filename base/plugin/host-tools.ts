@@ -26,7 +26,7 @@ export interface HostTools {
   ): Promise<ProcessResult>
 }
 
-export interface RecognizedImage {
+interface RecognizedImage {
   /** `boxes` are a line's corners in pixels: top left, top right, bottom right, bottom left. */
   textBoxes: { text: string; boxes: { x: number; y: number }[] }[]
 }

@@ -5,9 +5,9 @@ import type { PluginContext } from './context'
 export type OperationOptions = Record<string, unknown>
 
 /** A job's id, bare or in a record such as {`signalId`, `processId`, `uuid`}: callers differ. */
-export type JobReference = string | OperationOptions
+type JobReference = string | OperationOptions
 
-export interface PluginOperations {
+interface PluginOperations {
   modelLists(): unknown
   startService(): unknown
   stopService(): unknown

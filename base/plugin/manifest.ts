@@ -15,7 +15,7 @@ export interface PluginVoice {
 }
 
 /** A plugin counts as set up when its stored settings have a value for every required key. */
-export interface PluginSettingDescriptor {
+interface PluginSettingDescriptor {
   key: string
   required?: boolean
   [field: string]: unknown

@@ -93,7 +93,7 @@ export function buildStyledSubtitleBlocks(cue: {
   ]
 }
 
-export interface SubtitleTexts {
+interface SubtitleTexts {
   originalText: string
   translationText: string
 }

@@ -2,8 +2,6 @@
 
 export { isLoopback } from '../../base/loopback'
 export {
-  type ProcessOptions,
-  type ProcessResult,
   readProcessOutput,
   runProcess,
   startProcess,
@@ -15,7 +13,7 @@ export { application } from './diagnostics/system'
 export { systemContext } from './diagnostics/system-context'
 export { dialogRequests } from './dialog-requests'
 export { ffmpeg, ffmpegPath, ffprobePath } from './ffmpeg'
-export { getChildWindow, openWin, windowRequests } from './lifecycle/child-window'
+export { openWin, windowRequests } from './lifecycle/child-window'
 export { createDefaultWorkspace, storeLastGood, takeWorkspaceListRepair } from './lifecycle/folders'
 export { onShutdown } from './lifecycle/shutdown'
 export * from './network/endpoints'
@@ -57,7 +55,6 @@ export {
   packWith7z,
   readFrom7z,
   sevenZipPath,
-  type UnzipProgress,
   unzipWith7z,
 } from './seven-zip'
 export { findCachedRecord, loadCachedJson, readCachedJson } from './store/cached-json'

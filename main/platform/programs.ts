@@ -7,7 +7,7 @@ import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { runProcess } from './child-process'
 
-export interface RunOptions {
+interface RunOptions {
   input?: string
   env?: NodeJS.ProcessEnv
   /** For programs that answer at once or not at all. */

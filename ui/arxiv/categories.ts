@@ -1,6 +1,6 @@
 // arXiv's subject groups and their categories. The names are English in every interface language.
 
-export interface ArxivCategory {
+interface ArxivCategory {
   /** The code for queries, such as "cs.AI". */
   value: string
   label: string

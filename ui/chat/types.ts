@@ -109,7 +109,7 @@ export type ChatContext = FileContext | TextContext
 
 export type FileContext = ChatDocument & { parsed: true; id?: undefined; text?: undefined }
 
-export interface TextContext {
+interface TextContext {
   id: string
   text: string
   name?: string

@@ -29,7 +29,7 @@ export interface TaskFile {
   [field: string]: unknown
 }
 
-export interface TaskResult extends OpenRecord {
+interface TaskResult extends OpenRecord {
   /** A message, or the key of a text. */
   errorMessage?: string
   errorCode?: string

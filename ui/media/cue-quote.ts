@@ -9,7 +9,7 @@ import type { MediaSubtitleSession } from './session/media-subtitle-session'
 import { shownTranslation } from './translating/shown-translation'
 
 /** The fields that the player needs when it is opened from a quote. */
-export interface MediaQuote extends NoteQuote {
+interface MediaQuote extends NoteQuote {
   type: 'media-transcript-segment'
   subtitleType: 'segment'
   classify?: string

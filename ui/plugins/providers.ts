@@ -4,7 +4,7 @@ import type { PluginManifest } from '../../bridge/plugins'
 import type { OpenRecord } from '../common/types'
 import { getPluginLabel } from './plugin-records'
 
-export interface ProviderModel {
+interface ProviderModel {
   label: string
   value: string
   type?: string

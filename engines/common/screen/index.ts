@@ -1,4 +1,4 @@
 export { EngineTable } from './engine-table'
 export { Field, Note, Row, Section, SettingField, useAction } from './parts'
-export { defineScreen, type Reply, succeeded, useOperation, useScreen, useSettings, useText } from './screen'
+export { defineScreen, succeeded, useOperation, useScreen, useSettings, useText } from './screen'
 export { ServiceModelList } from './service-model-list'

@@ -3,7 +3,7 @@ import { type ComponentType, createContext, use, useEffect, useState } from 'rea
 import { messageOf } from '../../../base/values'
 import { inLanguage, type Text } from '../text'
 
-export type Reply<T> = { success: true; data: T } | { success: false; error?: { message?: string } }
+type Reply<T> = { success: true; data: T } | { success: false; error?: { message?: string } }
 
 type Settings = Record<string, unknown>
 

@@ -42,7 +42,7 @@ export interface Speaker {
   plan(text: string): Utterance[]
 }
 
-export interface Utterance {
+interface Utterance {
   text: string
   /** Writes the audio to this path, in any format that ffmpeg reads. */
   speak(path: string): Promise<void>

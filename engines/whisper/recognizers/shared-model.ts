@@ -16,7 +16,7 @@ const KEEP_LOADED_MS = 60_000
 const MIN_PROBABILITY = 0.5
 const DETECTED_LANGUAGE = /auto-detected language: (\w+) \(p = ([\d.]+)\)/
 
-export interface RecognizedPiece {
+interface RecognizedPiece {
   segments: TimedText[]
   /** Set only if the language had to be detected and is fairly certain. */
   language?: string

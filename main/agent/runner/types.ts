@@ -24,7 +24,7 @@ interface MessageBase {
   createdAt: string
 }
 
-export interface UserMessage extends MessageBase {
+interface UserMessage extends MessageBase {
   role: 'user'
 }
 

@@ -4,7 +4,7 @@ import { isRecord } from '../../../base/values'
 import { PathEscapeError } from './paths'
 import type { ToolContext } from './tool'
 
-export class UntypedAddressError extends Error {
+class UntypedAddressError extends Error {
   constructor(address: string) {
     super(
       `The user has not written this address in the chat, so it was not opened: ${address}. If it is needed, ask the user to write it.`,

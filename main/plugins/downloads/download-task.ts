@@ -33,7 +33,7 @@ export interface DownloadConfig extends Required<Omit<DownloadRequest, 'headers'
   headers?: Record<string, string>
 }
 
-export type DownloadStatus = 'pending' | 'downloading' | 'paused' | 'completed' | 'failed' | 'cancelled'
+type DownloadStatus = 'pending' | 'downloading' | 'paused' | 'completed' | 'failed' | 'cancelled'
 
 export interface DownloadTask {
   readonly id: string

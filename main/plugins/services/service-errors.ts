@@ -33,7 +33,7 @@ function refusal(status: number, answer: string, options: { detail: string; mess
   return new CodedError(status >= 500 ? 'serviceFailed' : 'serviceRefused', { status }, options)
 }
 
-export function wordsOf(answer: string): string {
+function wordsOf(answer: string): string {
   const json = parseJsonOrUndefined(answer)
   if (json !== undefined) return messageIn(json) || answer
   return /^\s*</.test(answer) ? headingOf(answer) : answer.trim()

@@ -46,7 +46,7 @@ export async function runHyperframesCommand({
 
 const commandTaskId = (command: ProjectCommand, project: string) => `${command}:${project}`
 
-export const outputPathOf = (project: string) => join(project, 'output.mp4')
+const outputPathOf = (project: string) => join(project, 'output.mp4')
 
 const describeFailure = (command: ProjectCommand, { code, signal }: ProcessEnd) =>
   `Hyperframes ${command} failed with code ${code ?? 'unknown'}${signal ? ` (${signal})` : ''}`

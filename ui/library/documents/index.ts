@@ -2,7 +2,7 @@
 
 export { CoverPicture } from './cover-picture'
 export { type DocumentActions, useDocumentActions } from './document-actions'
-export { coverAddress, DocumentCover } from './document-cover'
+export { DocumentCover } from './document-cover'
 export { documentDate, documentName, lastUsed } from './document-facts'
 export { type DocumentFilters, documentsIn, filterDocuments, noFilters } from './document-filters'
 export { DocumentMenu, favouriteText } from './document-menu'

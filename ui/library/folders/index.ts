@@ -1,9 +1,9 @@
 // Parts that show and choose folders, and the dragging of documents and folders.
 export * from './drag-data'
-export { type DraggedEntry, draggedEntries, entryDragProps, startEntryDrag } from './dragged-entries'
+export { draggedEntries, entryDragProps, startEntryDrag } from './dragged-entries'
 export { EditableName } from './editable-name'
 export { countTopLevel, type EntryRow, favouriteRows, treeRows } from './entry-rows'
-export { type FolderActions, useFolderActions } from './folder-actions'
+export { useFolderActions } from './folder-actions'
 export { FolderBox } from './folder-box'
 export { FolderButton, type FolderButtonHandle, type FolderChoice } from './folder-button'
 export { FolderSearch } from './folder-search'

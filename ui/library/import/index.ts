@@ -1,8 +1,4 @@
 export { validateBase64, validatePureBase64 } from './covers/base64'
-export type { DownloadItem } from './downloads'
-export type { ImportSource } from './file-import'
 export { isSupportedFileType } from './file-kinds'
 export { ImportPanel } from './import-panel'
-export type { ImportJob, ImportQueue, ImportState } from './import-queue'
-export type { ImportOptions } from './intake'
 export { CONTENT_PART, richTextParseData } from './markdown-content'

@@ -9,7 +9,7 @@ import { LibraryTrash } from './trash'
 import { WorkspaceStore } from './workspace-store'
 
 export type { DataStore } from './data-store'
-export { convertFilesToTree, type FolderNode, type TreeItem } from './folder-tree'
+export { convertFilesToTree } from './folder-tree'
 export type { SyncSettings, SyncStore } from './sync-store'
 export type { TagStore } from './tag-store'
 export { tagUuid } from './tags'

@@ -1,4 +1,4 @@
 export { DataTable, type DataTableHandle, isNearEnd } from './data-table'
 export { SelectionBar } from './selection-bar'
-export { columnsOf, type TableColumns } from './table-model'
+export { columnsOf } from './table-model'
 export { RowTools, useRowTabIndex } from './table-row'

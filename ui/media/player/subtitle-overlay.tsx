@@ -22,7 +22,7 @@ import { useMediaFrames } from './use-media-frames'
 const FPS = 30
 
 /** Sizes in pixels of the recording. */
-export interface SubtitleFrame {
+interface SubtitleFrame {
   width: number
   height: number
   /** The height that determines the letter size, if it isn't that of the frame. */

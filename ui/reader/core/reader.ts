@@ -97,7 +97,7 @@ export interface ReaderOptions extends InitialOptions, Partial<ReaderCallbacks> 
 }
 
 /** What the Reader reports to the page that contains it, and asks of it. */
-export interface ReaderCallbacks {
+interface ReaderCallbacks {
   onStateChange(state: ReaderState): void
   /** The place and the layout in the original, whichever file is shown. */
   onChangeViewState(state: ViewState): void

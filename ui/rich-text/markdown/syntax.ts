@@ -8,7 +8,7 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 
 /** A formula in its source form, with the dollar signs. */
-export interface Formula extends Literal {
+interface Formula extends Literal {
   type: 'formula'
 }
 

@@ -12,7 +12,7 @@ export interface SettingTab {
   page: PageCode<SettingPageProps>
 }
 
-export interface SettingGroup {
+interface SettingGroup {
   value: string
   label: TextPair
   icon: LucideIcon

@@ -1,7 +1,7 @@
 // The Markdown of pages that a model planned from the sources, for a study plan or a generation request.
 import { joinPresent, oneLine, orElse, usageSection } from './markdown'
 
-export interface StudyPhase {
+interface StudyPhase {
   title?: string
   goal?: string
   focus?: string

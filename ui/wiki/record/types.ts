@@ -159,7 +159,7 @@ export const PRACTICE_TYPES = [
   'worked_solution',
   'review_card',
 ] as const
-export type PracticeType = (typeof PRACTICE_TYPES)[number]
+type PracticeType = (typeof PRACTICE_TYPES)[number]
 
 export const PRACTICE_DIFFICULTIES = ['foundation', 'standard', 'challenge'] as const
 export type PracticeDifficulty = (typeof PRACTICE_DIFFICULTIES)[number]

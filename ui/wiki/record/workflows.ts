@@ -8,7 +8,7 @@ export type LearningTargetId =
 export type LearningWorkflowId =
   'textbook_deep_review' | 'exam_diagnosis' | 'mixed_score_boost' | 'key_points_digest'
 
-export type SourceStrategy = 'deep-read' | 'retrieval' | 'hybrid'
+type SourceStrategy = 'deep-read' | 'retrieval' | 'hybrid'
 
 export interface LearningWorkflowDefinition {
   id: LearningWorkflowId

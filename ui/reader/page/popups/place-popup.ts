@@ -5,7 +5,7 @@ export interface Size {
   height: number
 }
 
-export type PopupSide = 'bottom' | 'top' | 'left' | 'right'
+type PopupSide = 'bottom' | 'top' | 'left' | 'right'
 
 export interface PopupPlace {
   x: number

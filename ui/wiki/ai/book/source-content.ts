@@ -5,7 +5,7 @@ import { promiseWithSignal } from '../../../../base/timeout'
 import type { ReadyFile } from '../../store/sources'
 import type { Asker } from '../asking'
 
-export const MAX_SOURCE_CHARS = 320_000
+const MAX_SOURCE_CHARS = 320_000
 
 export interface SourceContent {
   text: string
