@@ -216,7 +216,10 @@ async function openBatchDialog(page: Page, kind: string) {
   await text(openDialog(page), kind).click()
 }
 
-const openDocumentMenu = (page: Page) => page.getByRole('article').first().click({ button: 'right' })
+async function openDocumentMenu(page: Page) {
+  await page.getByRole('article').first().click({ button: 'right' })
+  await page.getByRole('menu').waitFor()
+}
 
 export const dialogStops: Stop[] = [
   ...['Translate', 'to Markdown', 'Transcription'].map((kind) => ({

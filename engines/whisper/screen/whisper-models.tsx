@@ -118,7 +118,8 @@ function ModelRow({ model, download, disabled, onDownload, onCancel, onDelete }:
         {download?.state === 'failed' && <Note tone="danger">{t(texts.failed(download.error))}</Note>}
       </td>
       <td>
-        {`${Math.ceil(model.size / MIB)}\u00a0MiB`} {isDownloaded && t(texts.downloaded)}
+        <span style={{ whiteSpace: 'nowrap' }}>{Math.ceil(model.size / MIB)} MiB</span>{' '}
+        {isDownloaded && t(texts.downloaded)}
         {download?.state === 'running' && (
           <progress
             style={{ display: 'block', width: '100%' }}

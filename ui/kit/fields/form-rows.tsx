@@ -7,7 +7,7 @@ export function FormHead({ title, children }: { title?: ReactNode; children?: Re
   return (
     <div className={css.head}>
       {title && <Title order={2}>{title}</Title>}
-      {children}
+      {children && <div className={css.tools}>{children}</div>}
     </div>
   )
 }

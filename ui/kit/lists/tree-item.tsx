@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { type ComponentPropsWithRef, type MouseEvent, type ReactNode, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { cn } from '../../common/class-names'
 import { HoverActions } from '../sidebar'
 import css from './row-tree.module.css'
@@ -62,7 +63,10 @@ export function TreeItem({ place, icon, actions, className, onKeyDown, children,
       className={cn('handle-click mantine-Tree-label', css.item, className)}
       style={style}
       onClick={choose}
-      onContextMenu={openMenu}
+      onContextMenu={(event) => {
+        flushSync(visit) // The pointer can have reached the row with this very press, for example after scrolling.
+        openMenu(event)
+      }}
       onKeyDown={(event) => event.target === event.currentTarget && onKeyDown?.(event)}
       onPointerEnter={visit}
       onFocus={visit}

@@ -33,7 +33,10 @@ export function CardFrame({ file, actions, className, tools, children }: CardFra
       onClick={openUnlessTool}
       onPointerEnter={visit}
       onFocus={visit}
-      onContextMenu={openMenu}
+      onContextMenu={(event) => {
+        flushSync(visit) // The pointer can have reached the card with this very press, for example after scrolling.
+        openMenu(event)
+      }}
       {...entryDragProps(file)}
     >
       {children}

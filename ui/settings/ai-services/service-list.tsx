@@ -37,7 +37,8 @@ export function ServiceList({ services, isLoading, isBusy, onEdit, onDelete, ...
     <>
       <FormHead title={t('sivu1106', '服务管理')}>
         <SearchField
-          w={160}
+          flex="1 1 120px"
+          maw={160}
           leftSection={<Search size={16} />}
           placeholder={t('sivu1107', '搜索服务')}
           value={searchText}

@@ -3,9 +3,10 @@ import { ChevronDown, Languages, PanelRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
-import { IconButton, KindIcon, PageMark } from '../../kit'
+import { IconButton, PageMark } from '../../kit'
 import { tabsStore } from '../../navigation'
 import { showTranslateWindow } from '../../translation'
+import { TabIcon } from '../tabs/tab-icon'
 import { showTab } from '../tabs/tab-pages'
 import { tabLabel } from '../tabs/titles'
 import css from './main-layout.module.css'
@@ -66,7 +67,7 @@ const OpenTabs = observer(() => {
         {tabPages.map((tab) => (
           <Menu.Item
             key={tab.url}
-            leftSection={tab.isMenu ? <PageMark size={16} /> : <KindIcon kind={tab.classify} />}
+            leftSection={tab.isMenu ? <PageMark size={16} /> : <TabIcon tab={tab} />}
             aria-current={tab.url === lastActiveKey ? 'page' : undefined}
             onClick={() => showTab(tab)}
           >

@@ -2,10 +2,10 @@ import { X } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
 import { cn } from '../../common/class-names'
 import { useText } from '../../common/texts'
-import { IconButton, KindIcon } from '../../kit'
+import { IconButton } from '../../kit'
 import type { TabPage } from '../../navigation'
-import { findRouteByAbsolutePath } from '../routes/lookup'
 import css from './page-tabs.module.css'
+import { TabIcon } from './tab-icon'
 import { handleKeysOnTab } from './tab-keys'
 import { closeTabPage, showTab } from './tab-pages'
 import { tabLabel } from './titles'
@@ -21,9 +21,8 @@ interface PageTabProps {
 /** A tab of the title bar. Documents can be closed and moved, the tab of the menu pages cannot. */
 export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps) => {
   const t = useText()
-  const { url, isMenu, classify } = tab
+  const { url, isMenu } = tab
   const title = isMenu || tab.title ? tabLabel(t, tab) : ''
-  const RouteIcon = findRouteByAbsolutePath(url)?.icon
   const close = (event: MouseEvent) => {
     event.stopPropagation()
     closeTabPage(url)
@@ -51,7 +50,7 @@ export const PageTab = memo(({ tab, isActive, isDragged, isOver }: PageTabProps)
         onClick={() => (isMenu || !isActive) && showTab(tab)}
         onKeyDown={(event) => handleKeysOnTab(event, tab)}
       >
-        {!isMenu && (RouteIcon && !classify ? <RouteIcon size={16} /> : <KindIcon kind={classify} />)}
+        {!isMenu && <TabIcon tab={tab} />}
         <span>{title}</span>
       </button>
       {!isMenu && (

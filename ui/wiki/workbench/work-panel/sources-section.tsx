@@ -73,7 +73,11 @@ function MissingEmbeddingModel() {
   return (
     <div className={css.missing}>
       <span>没有可用的 Embedding 服务，无法准备资料。</span>
-      <Button size="xs" onClick={() => eventBus.emit(customEvents.showSetting, { tab: 'agentService' })}>
+      <Button
+        flex="none"
+        size="xs"
+        onClick={() => eventBus.emit(customEvents.showSetting, { tab: 'agentService' })}
+      >
         配置服务
       </Button>
     </div>
