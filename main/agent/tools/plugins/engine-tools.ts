@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { textOf } from '../../../../base/values'
 import { persistTranscriptForWorkspaceInput } from '../generated/transcripts'
 import { optionalInteger, optionalMap, optionalNumber, optionalText, requireText } from '../inputs'
+import type { ToolContext } from '../tool'
 import type { CallFiles } from './call-files'
 import { callPluginMethod } from './methods'
 import { definePluginTool } from './plugin-tool'
@@ -55,14 +56,7 @@ export const pluginTts = definePluginTool({
     const outputPath = await files.outputFile(payload.outputPath, `tts-output${audioExtensionOf(speech)}`)
     await files.makeFolders()
     const methods = ['synthesize', 'ttsGenerate', 'generate']
-    const { method, result } = await callPluginMethod(pluginId, methods, { ...payload, outputPath })
-    return {
-      pluginId,
-      method,
-      outputPath,
-      result,
-      ...(await registerResult(result, { outputPath }, context)),
-    }
+    return writeWithPlugin(pluginId, methods, { ...payload, outputPath }, context)
   },
 })
 
@@ -123,16 +117,21 @@ export const pluginPdfTranslate = definePluginTool({
     const outputPath = await files.outputFile(payload.outputPath, `${name}-translated.pdf`)
     await files.makeFolders()
     const methods = ['translatePdf', 'translate']
-    const { method, result } = await callPluginMethod(pluginId, methods, { ...payload, outputPath })
-    return {
-      pluginId,
-      method,
-      outputPath,
-      result,
-      ...(await registerResult(result, { outputPath }, context)),
-    }
+    return writeWithPlugin(pluginId, methods, { ...payload, outputPath }, context)
   },
 })
+
+/** Lets the plugin write a file, and registers it. */
+async function writeWithPlugin(
+  pluginId: string,
+  methods: string[],
+  payload: { outputPath: string },
+  context: ToolContext,
+) {
+  const { outputPath } = payload
+  const { method, result } = await callPluginMethod(pluginId, methods, payload)
+  return { pluginId, method, outputPath, result, ...(await registerResult(result, { outputPath }, context)) }
+}
 
 function audioExtensionOf({ fileFormat, format = '' }: { fileFormat?: string; format?: string }): string {
   const named = textOf(fileFormat).toLowerCase().replace(/^\./, '')

@@ -1,16 +1,11 @@
 import { z } from 'zod/mini'
 import type { ContextPayload, RetrievalHit } from '../../../../bridge/ai'
-import {
-  getSortedWeakNodes,
-  type LearningWorkflowDefinition,
-  PRACTICE_DIFFICULTIES,
-  PRACTICE_TYPES,
-  type WikiRecord,
-} from '../../record'
+import { getSortedWeakNodes, type LearningWorkflowDefinition, type WikiRecord } from '../../record'
 import type { ReadyFile } from '../../store/sources'
-import { type Asker, ask, oneOf, records, requireValue, text, texts } from '../asking'
+import { type Asker, ask, records, requireValue, text, texts } from '../asking'
 import type { SourceBrief } from '../book/source-briefs'
 import { describeSubjects, toFileIndex } from '../learner'
+import { exerciseFields } from '../practice/exercise-fields'
 import { phases } from './phases'
 
 const MAX_WEAK_NODES = 8
@@ -33,12 +28,7 @@ const sections = z.object({
     }),
     exercises: records({
       knowledgeTitles: texts,
-      practiceType: oneOf(PRACTICE_TYPES),
-      difficulty: oneOf(PRACTICE_DIFFICULTIES),
-      prompt: text,
-      answer: text,
-      explanation: text,
-      rubric: text,
+      ...exerciseFields,
     }),
   }),
 })

@@ -1,12 +1,7 @@
 import { z } from 'zod/mini'
-import {
-  type KnowledgeNode,
-  PRACTICE_DIFFICULTIES,
-  PRACTICE_TYPES,
-  type PracticeDifficulty,
-  type WikiRecord,
-} from '../../record'
-import { type Asker, ask, oneOf, records, requireValue, text } from '../asking'
+import type { KnowledgeNode, PracticeDifficulty, WikiRecord } from '../../record'
+import { type Asker, ask, records, requireValue, text } from '../asking'
+import { exerciseFields } from './exercise-fields'
 
 const MAX_EVIDENCE_PER_NODE = 4
 
@@ -14,12 +9,7 @@ const practice = z.object({
   practices: records({
     nodeTitle: text,
     subjectId: text,
-    practiceType: oneOf(PRACTICE_TYPES),
-    difficulty: oneOf(PRACTICE_DIFFICULTIES),
-    prompt: text,
-    answer: text,
-    explanation: text,
-    rubric: text,
+    ...exerciseFields,
   }),
 })
 
