@@ -21,9 +21,11 @@ const KEY_LENGTH = 8
 export function generateObjectKey(): string {
   let key = ''
   while (key.length < KEY_LENGTH) {
-    const [byte = 0] = crypto.getRandomValues(new Uint8Array(1))
-    // The last values of a byte are skipped, or they would make the first characters more likely.
-    if (byte < 256 - (256 % KEY_CHARACTERS.length)) key += KEY_CHARACTERS[byte % KEY_CHARACTERS.length]
+    // All bytes come with one call, since a long note gets thousands of keys at once.
+    for (const byte of crypto.getRandomValues(new Uint8Array(KEY_LENGTH))) {
+      // The last values of a byte are skipped, or they would make the first characters more likely.
+      if (byte < 256 - (256 % KEY_CHARACTERS.length)) key += KEY_CHARACTERS[byte % KEY_CHARACTERS.length]
+    }
   }
-  return key
+  return key.slice(0, KEY_LENGTH)
 }
