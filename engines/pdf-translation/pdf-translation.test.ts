@@ -225,6 +225,14 @@ describe('writing', () => {
     expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(x, 0)
   })
 
+  test('a full line among centred ones is centred too', async () => {
+    const center = (72 + right) / 2
+    const source = await pdfOf(textAt(center - 41, 200, 'hound pound bound.') + textAt(72, 212, fullLine))
+    const { translate } = await startEngine((text) => (text.length > 40 ? 'pounds' : 'dog'))
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(center - 14.5, 0)
+  })
+
   test('the number of a contents entry keeps its place, behind dots that begin where the new title ends', async () => {
     const { translate, answered } = await startEngine(() => 'Wale')
     const entry = textAt(100, 200, 'The whales of the north . . . . . . . . . . 12')

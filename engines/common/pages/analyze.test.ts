@@ -107,6 +107,22 @@ test('a list of numbers is one formula, and so is a function with what it is tak
   expect(formulas).toEqual(['α= 1, . . . , β', 'log γ'])
 })
 
+test('a remark in the margin shares no line with the text', async () => {
+  const remark = textAt(20, 196, ['Do', 'they', 'sing?'])
+  expect(await blocksOf(textAt(112, 200, prose(3)) + remark)).toEqual([
+    `paragraph: ${prose(3).join(' ')}`,
+    'paragraph: Do they sing?',
+  ])
+})
+
+test('the entries of a list of symbols stay apart', async () => {
+  const entries = [
+    'kr = number of all the whales that live and sing (in the north)',
+    'ks = number of their songs',
+  ]
+  expect(await blocksOf(textAt(72, 200, prose(2)) + textAt(72, 240, entries))).toHaveLength(3)
+})
+
 test('line numbers are no part of the text', async () => {
   const numbers = range(12).map((at) => textAt(40, 200 + at * LINE_PITCH_PT, `${at + 1}`))
   expect(await blocksOf(textAt(72, 200, prose(4)) + textAt(72, 320, prose(2)) + numbers.join(''))).toEqual([

@@ -133,8 +133,13 @@ function alignShort(parts: readonly Part[]) {
         ? part.lineCount
         : 0,
     )
+  const centers = parts.filter(({ alignment }) => alignment === 'center').map(centerX)
   for (const part of parts.filter(({ alignment }) => alignment === 'start')) {
-    if (linesWith('end', part.right) > 1) part.alignment = 'end'
+    const isFullCentered =
+      part.lineCount === 1 &&
+      centers.some((x) => Math.abs(centerX(part) - x) < part.paragraph.look.size * 0.5)
+    if (isFullCentered) part.alignment = 'center'
+    else if (linesWith('end', part.right) > 1) part.alignment = 'end'
     else if (linesWith('justify') > 2 && !part.paragraph.look.isHeading) part.alignment = 'justify'
   }
 }

@@ -4,7 +4,7 @@ import { DESCENT_EM } from '../../common/pages/content/page-content'
 import type { Flow, Paragraph, Part } from '../model'
 import type { Script } from './fonts'
 import type { MeasuredText } from './measured-text'
-import { pitchFor, type Setting, type SourcePitches, scaleOf } from './settings'
+import { isLoose, pitchFor, type Setting, type SourcePitches, scaleOf } from './settings'
 import { type StackItem, stack } from './stack'
 
 export interface SetPart {
@@ -26,10 +26,15 @@ export interface Measures {
 /** Where the text of each unfinished paragraph goes on. */
 export type Progress = ReadonlyMap<Paragraph, number>
 
-/** White space between paragraphs may shrink to this share of itself. */
-const MIN_SPACE_SHARE = { heading: 0.6, belowHeading: 0.85, paragraph: 0.45 }
+/**
+ * White space between paragraphs may shrink to this share of itself, and less when it would only make room for larger
+ * type or wider lines.
+ */
+const MIN_SPACE_SHARE = { heading: 0.6, belowHeading: 0.85, paragraph: 0.45, loose: 0.75 }
 /** In lines. White space is less noticed above a heading than within the text. */
 const MAX_EXTRA_GAP = { heading: 1, belowHeading: 0.1, paragraph: 0.3 }
+/** In lines. What a heading belongs to stands fixed below it when it ends its flow, like a list of references. */
+const MAX_GAP_BEFORE_LAST_HEADING = 100
 /** How many more lines than in the source may go on to the next column. */
 const MAX_LINES_PUSHED_ON = 4
 /** Lines that one column leaves to the next. */
@@ -59,7 +64,13 @@ export function setFlow(
     const text = measures.texts.get(part.paragraph) as MeasuredText
     const start = progress.get(part.paragraph) ?? 0
     if (start === text.length && start) continue // An earlier part has taken it all.
-    const draft = draftOf(part, flow.parts[at - 1], start, setting, measures)
+    const draft = draftOf(
+      part,
+      { above: flow.parts[at - 1], isLast: !flow.parts[at + 1] },
+      start,
+      setting,
+      measures,
+    )
     const lineEnds = breakLines(text, part, start, draft.scale, setting.isLast)
     if (!lineEnds) return undefined
     if (part.laterLineCount) {
@@ -110,7 +121,7 @@ function linesHere(part: Part, total: number, least: number, most: number): numb
 
 function draftOf(
   part: Part,
-  above: Part | undefined,
+  { above, isLast }: { above: Part | undefined; isLast: boolean },
   start: number,
   setting: Setting,
   { pitches, script }: Measures,
@@ -124,14 +135,15 @@ function draftOf(
   const natural = isBesideInset ? distance : pitch + space
   const isBelowHeading = above?.paragraph.look.isHeading && !look.isHeading
   const place = isBelowHeading ? 'belowHeading' : look.isHeading ? 'heading' : 'paragraph'
+  const minShare = Math.max(MIN_SPACE_SHARE[place], isLoose(setting) ? MIN_SPACE_SHARE.loose : 0)
   const item: StackItem = {
     source: part.firstBaseline,
     isAnchor: look.isHeading,
     extent: 0,
     gap: {
-      least: natural - Math.max(0, space) * (1 - MIN_SPACE_SHARE[place]),
+      least: natural - Math.max(0, space) * (1 - minShare),
       natural,
-      most: natural + pitch * MAX_EXTRA_GAP[place],
+      most: natural + pitch * (isLast && look.isHeading ? MAX_GAP_BEFORE_LAST_HEADING : MAX_EXTRA_GAP[place]),
     },
   }
   return { part, scale: inset ? 1 : scaleOf(look, setting), pitch, start, lineEnds: [], item }

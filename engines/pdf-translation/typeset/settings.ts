@@ -37,6 +37,9 @@ export function settingsFor({ maxLeading, maxScale }: Script): Setting[] {
   return settings
 }
 
+/** Makes a text larger than its source, because it is shorter. */
+export const isLoose = ({ scale, leading }: Setting) => scale > 1 || leading > 1
+
 /** Smaller type is for single flows, never for the sake of evenness. */
 export const isUsualSetting = ({ scale }: Setting) => scale >= USUAL_MIN_SCALE
 

@@ -1,8 +1,9 @@
 // What stands around the text of a page: running heads, page numbers and line numbers.
-import { groupBy, intersection, uniq } from 'es-toolkit'
-import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapY } from '../box'
+import { groupBy, intersection, partition, uniq } from 'es-toolkit'
+import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapX, overlapY, widthOf } from '../box'
 import type { Frame, Segment, Shape } from '../model'
 import { shareOf } from '../statistics'
+import { MIN_COLUMN_WIDTH_EM } from './columns'
 import { CAPTION } from './patterns'
 import { isProse } from './segments'
 
@@ -32,6 +33,7 @@ const MIN_HEAD_GAP_EM = 0.6
 const MIN_LINE_NUMBERS = 10
 const MIN_NUMBERED_SHARE = 0.75
 const EDGE_TOLERANCE_PT = 2
+const MIN_NOTE_GAP_EM = 2
 const PAGE_NUMBER =
   /^[-–—\s]*(?:(?:page|seite|第)\s*)?(\d{1,4}|[ivxlc]{1,6})(?:\s*(?:\/|of)\s*\d+)?[-–—\s页頁]*$/i
 
@@ -82,6 +84,18 @@ export function isLetterhead(box: Box, page: PageText, neighbours: readonly Page
       ...segments.filter((one) => holdsCenterOf(box, one) && !isPageNumber(one)).map(({ text }) => text),
     ].join()
   return neighbours.some((other) => contentOf(other) === contentOf(page))
+}
+
+/** Remarks beside the text that are too narrow to be taken for a column. They would share lines with the text. */
+export function findMarginNotes(segments: readonly Segment[], bodySize: number): Segment[] {
+  const text = boxAround(segments.filter(isProse))
+  const notes = segments.filter((one) => overlapX(text, one) < -bodySize * MIN_NOTE_GAP_EM)
+  const sides = partition(notes, ({ left }) => left < text.left)
+  // The numbers and signs of lists hang there too.
+  const hasWords = (side: Segment[]) => side.every((one) => /\p{L}{2}/u.test(one.text))
+  return sides
+    .filter((side) => hasWords(side) && widthOf(boxAround(side)) < bodySize * MIN_COLUMN_WIDTH_EM)
+    .flat()
 }
 
 /** The numbers beside the lines of a manuscript: they count, from the top of the text to its foot, at its edge. */

@@ -5,7 +5,14 @@ import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
 import { findBlocks, toBlock } from './blocks'
 import { findColumns } from './columns'
 import { findFloats } from './floats'
-import { findLineNumbers, findRunningHeads, isLetterhead, isPageNumber, type PageText } from './margins'
+import {
+  findLineNumbers,
+  findMarginNotes,
+  findRunningHeads,
+  isLetterhead,
+  isPageNumber,
+  type PageText,
+} from './margins'
 import { assignRoles } from './roles'
 import { findLines } from './segments'
 
@@ -19,7 +26,10 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments)]
   const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize)
   const ownFloats = floats.filter((float) => !isLetterhead(float, page, neighbours))
-  const columns = findBlocks(findColumns([...rest, ...ownFloats], bodySize), page.isScan)
+  const notes = findMarginNotes(rest, bodySize)
+  const text = rest.filter((segment) => !notes.includes(segment))
+  const found = [...findColumns([...text, ...ownFloats], bodySize), ...findColumns(notes, bodySize)]
+  const columns = findBlocks(found, page.isScan)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
   return [...above, ...assignRoles(columns, page, bodySize), ...below]
 }

@@ -13,6 +13,7 @@ import {
   SECTION_NUMBER,
   SENTENCE_END,
   STARTS_LOWERCASE,
+  SYMBOL_ENTRY,
 } from './patterns'
 import { isBold, isCode, isProse, startsWithMark } from './segments'
 
@@ -70,6 +71,7 @@ export function continuesParagraph(
   if (isTooFarBelow(paragraph, line, measures, readsOn)) return false
   const isAlike = haveSameSize(previous, line, measures.isScan ? (readsOn ? 0.4 : 0.15) : undefined)
   if (!isAlike && !isCode(line) && !isCode(previous)) return false
+  if (SYMBOL_ENTRY.test(line.text) && SYMBOL_ENTRY.test((paragraph[0] as Line).text)) return false
   if (LEADER.test(previous.text) || (BULLET.test(line.text) && !(readsOn && /^[–—-]/.test(line.text))))
     return false
   if (

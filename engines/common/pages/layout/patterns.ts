@@ -22,6 +22,8 @@ export const REFERENCE_LABEL = /^\[[\w+]{1,8}\]\s/
 /** Some journals put no heading above their references. */
 export const AUTHOR_AND_YEAR = /^\p{Lu}[\p{L}’'-]+, \p{Lu}\..*\b(1[6-9]|20)\d\d/u
 export const EQUATION_NUMBER = /^\((?:[A-Z]\.?)?\d+(?:\.\d+)*[a-z′']?\)$/
+/** An entry in a list of symbols: "k = thermal conductivity". */
+export const SYMBOL_ENTRY = /^\S{1,4} ?= ?\p{L}{3}/u
 export const SECTION_NUMBER =
   /^(?:(?:\d{1,2}|[A-Z])(?:\.\d{1,2})+\.?|\d{1,2}\.?|[IVX]+\.|[A-Z]\.)\s+(?=[\p{L}“"])/u
 export const SENTENCE_END = /[.!?:。！？：؟][)\]"”’」』）]*\d{0,2}$/u
