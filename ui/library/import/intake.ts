@@ -82,7 +82,7 @@ export class Intake {
   #withPageCover(record: LibraryFileRecord, text: string) {
     return this.#cover(record, async () => {
       const { getMdCover } = await import('./covers/markdown-cover')
-      return getMdCover(text)
+      return getMdCover(record.ext === '.md' ? text : toCodeBlock(text))
     })
   }
 
@@ -109,3 +109,8 @@ export class Intake {
     }
   }
 }
+
+const MAX_COVER_CHARS = 10_000 // A long file would take a moment, and more is never on its cover.
+
+/** Plain text and JSON keep their lines on the cover, and a "#" at the start of a line makes no heading. */
+const toCodeBlock = (text: string) => text.slice(0, MAX_COVER_CHARS).replace(/^/gm, '    ')

@@ -13,6 +13,7 @@ const ZOOM = 2.5
 /** Links look like other text, because they cannot be clicked on a cover. */
 const STYLES = `
   body { line-height: 1.5 }
+  pre { white-space: pre-wrap; overflow-wrap: anywhere }
   h1, h2, h3, h4, h5, h6 { line-height: 1.25; text-wrap: balance; overflow-wrap: anywhere }
   a { color: inherit; text-decoration: none; overflow-wrap: anywhere }`
 
