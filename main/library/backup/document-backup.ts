@@ -1,13 +1,12 @@
 // Copies the documents under their display names, so that they can be used without Sivu. A copy is never updated.
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Emitter } from '../../../base/emitter'
 import { CodedError, type SentError, toSentError } from '../../../base/errors/coded-error'
 import { JobLimit } from '../../../base/job-limit'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
-import { appLogger, ensureFolder, pathExists, readSetting, storeSetting } from '../../host'
+import { appLogger, ensureFolder, inSlices, pathExists, readSetting, storeSetting } from '../../host'
 import { type FileIndex, readLibraryFileIndex, resolveWorkspaceFilePath } from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
 import { runLibraryJob } from '../workspaces/library-jobs'
@@ -15,8 +14,6 @@ import { DOCUMENTS_SUFFIX, documentNames, type NamedWorkspace } from './backup-n
 import { refuseOverlap, withBackupTarget, workspaceFolder } from './backup-target'
 import { inParallel, statsOf } from './folder-copy'
 import { WorkspaceTally } from './workspace-tally'
-
-const RECORDS_AT_ONCE = 1000 // A few milliseconds of work.
 
 export const backupFiles = (workspaces: WorkspaceRecord[]): Promise<BackupResult> =>
   withBackupTarget(workspaces, async (target) => {
@@ -139,8 +136,7 @@ async function ownersOfNames(records: FileIndex): Promise<Owners> {
   const cached = cachedOwners.get(records)
   if (cached) return cached
   const owners: Owners = new Map()
-  for (const [index, record] of records.entries()) {
-    if (index % RECORDS_AT_ONCE === RECORDS_AT_ONCE - 1) await nextTurn()
+  for await (const record of inSlices(records, 1000)) {
     const key = documentNames(record).plain.toLowerCase()
     const owner = owners.get(key)
     if (!owner || addedAt(record) < addedAt(owner)) owners.set(key, record)

@@ -2,10 +2,9 @@
 // files that belong to this document alone are deleted.
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, relative, sep } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { textOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
-import { loadUnlessDamaged, pathExists, removeInside } from '../../host'
+import { inSlices, loadUnlessDamaged, pathExists, removeInside } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import {
   documentFolders,
@@ -94,12 +93,9 @@ function listedPlaces(index: FileIndex): Promise<Set<string>> {
   return places
 }
 
-const PATHS_AT_ONCE = 1000 // A few milliseconds of work.
-
 async function findPlaces(index: FileIndex): Promise<Set<string>> {
   const places = new Set<string>()
-  for (const [i, { path }] of index.entries()) {
-    if (i % PATHS_AT_ONCE === PATHS_AT_ONCE - 1) await nextTurn()
+  for await (const { path } of inSlices(index, 1000)) {
     if (typeof path !== 'string') continue
     for (let place = placeKey(path); place !== '.' && !places.has(place); place = dirname(place))
       places.add(place)

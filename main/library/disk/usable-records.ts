@@ -2,14 +2,11 @@
 // file beside the list, because the next write of the list drops it.
 import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { Emitter } from '../../../base/emitter'
 import { isRecord } from '../../../base/values'
 import type { DamagedRecords } from '../../../bridge/records'
-import { appLogger, pathExists, writeJson } from '../../host'
+import { appLogger, inSlices, pathExists, writeJson } from '../../host'
 import type { RecordSchema } from './record-schemas'
-
-const RECORDS_AT_ONCE = 1000 // A few milliseconds of work.
 
 /**
  * Returns the records of `content` that can be used; `path` is the list's file. Without a schema, all of them are
@@ -25,8 +22,7 @@ export async function usableRecords<T>(
   if (!schema) return content
   const usable: T[] = []
   const damaged: unknown[] = []
-  for (const [index, record] of content.entries()) {
-    if (index % RECORDS_AT_ONCE === RECORDS_AT_ONCE - 1) await nextTurn()
+  for await (const record of inSlices(content, 1000)) {
     if (schema.sound.safeParse(record).success) {
       usable.push(record)
       continue

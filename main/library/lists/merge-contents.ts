@@ -1,8 +1,8 @@
 // Merges what the window stores with what another host or program has stored meanwhile. Both versions descend from
 // `base`: what only one side has added, changed or removed is taken from that side.
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { isEqual } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
+import { inSlices } from '../../host'
 import { digestOf, keyedRecords, MACHINE_FIELDS } from '../sync/merge/digests'
 import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
 import { createStrategy, type MergeStrategy } from '../sync/merge/strategies'
@@ -19,8 +19,6 @@ interface Merged {
   /** The dropped versions of values that both sides have changed. */
   lost: unknown[]
 }
-
-const RECORDS_AT_ONCE = 500 // A few milliseconds of work.
 
 /** A document that one side has only opened is still removed when the other side has deleted it. */
 const READING_FIELDS = ['readTime']
@@ -50,9 +48,7 @@ async function mergeLists(
   ]
   const lost: unknown[] = []
   const merged: Records = new Map()
-  let count = 0
-  for (const id of keysInOrder(before, ours, theirs)) {
-    if (++count % RECORDS_AT_ONCE === 0) await nextTurn()
+  for await (const id of inSlices(keysInOrder(before, ours, theirs), 500)) {
     const versions = { base: before.get(id), own: ours.get(id), disk: theirs.get(id) }
     if (!ours.has(id) || !theirs.has(id)) {
       const left = versions.own ?? versions.disk

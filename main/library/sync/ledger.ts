@@ -6,9 +6,8 @@
 import { appendFileSync } from 'node:fs'
 import { type FileHandle, open, readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { z } from 'zod'
-import { appLogger, ensureFolder, replaceFile } from '../../host'
+import { appLogger, ensureFolder, inSlices, replaceFile } from '../../host'
 import type { Digests } from './merge/digests'
 
 /** The stamps of a file on both sides at the last sync. While they stay the same, the file isn't read. */
@@ -145,10 +144,8 @@ function toLine(path: string, { agreed, local, remote, stamps }: LedgerEntry): s
 async function parseLines(lines: string[]): Promise<Map<string, LedgerEntry> | undefined> {
   const entries = new Map<string, LedgerEntry>()
   try {
-    for (const [index, line] of lines.entries()) {
-      if (index % LINES_AT_ONCE === 0) await nextTurn()
+    for await (const line of inSlices(lines, LINES_AT_ONCE))
       entries.set(...lineSchema.parse(JSON.parse(line)))
-    }
     return entries
   } catch {
     appLogger.warn('The sync ledger is damaged and counts as empty')

@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { retryOnRateLimit } from '../../../base/rate-limit'
 import type { OpenRecord } from '../../../bridge/records'
+import { inSlices } from '../../host'
 import { requestEmbeddings } from '../embedding'
 import type { VectorRecord, VectorStore } from '../vectors'
 import { type ChangingText, loadChangingText } from './changing-text'
@@ -180,9 +181,6 @@ async function embedTexts(
 /** Returns the texts without a vector, each of them once. */
 async function findMissing(texts: string[], vectors: Vectors): Promise<string[]> {
   const missing = new Set<string>()
-  for (const [index, text] of texts.entries()) {
-    if (!vectors.has(text)) missing.add(text)
-    if (index % PASSAGES_PER_SLICE === PASSAGES_PER_SLICE - 1) await nextTurn()
-  }
+  for await (const text of inSlices(texts, PASSAGES_PER_SLICE)) if (!vectors.has(text)) missing.add(text)
   return [...missing]
 }

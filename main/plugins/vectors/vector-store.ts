@@ -2,7 +2,6 @@
 // compared, and each document has a file in it.
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import {
@@ -10,6 +9,7 @@ import {
   ensureFolder,
   entryOf,
   getAppPaths,
+  inSlices,
   isDamagedCopy,
   isUnplacedFile,
   loadJson,
@@ -145,10 +145,12 @@ export class VectorStore {
     const path = this.#pathOf(fileId)
     try {
       const hits: VectorHit[] = []
-      for (const [index, { text, metadata, embedding }] of (await readVectors(path)).entries()) {
+      for await (const { text, metadata, embedding } of inSlices(
+        await readVectors(path),
+        VECTORS_PER_SLICE,
+      )) {
         const similarity = cosineSimilarity(embedding, vector)
         if (similarity >= threshold) hits.push({ text, metadata, similarity })
-        if (index % VECTORS_PER_SLICE === VECTORS_PER_SLICE - 1) await nextTurn()
       }
       return hits.sort((a, b) => b.similarity - a.similarity).slice(0, topK)
     } catch (error) {

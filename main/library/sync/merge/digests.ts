@@ -1,8 +1,8 @@
 // Describes a version of a file by the digests of its parts: the file as a whole, its records, their fields, or single
 // settings.
 import { createHash } from 'node:crypto'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { isRecord } from '../../../../base/values'
+import { inSlices } from '../../../host'
 import { isAttachedOutsideFile, isWebCover } from '../../foreign/foreign-records'
 import { isKey, isPair, type Layout, type ListLayout } from './layout'
 
@@ -36,7 +36,6 @@ export interface Version {
 }
 
 const DIGEST_CHARS = 12
-const RECORDS_AT_ONCE = 100 // A few milliseconds of work.
 
 export async function toVersion(content: unknown, layout: Layout): Promise<Version> {
   const records = new Map<string, unknown>()
@@ -67,8 +66,7 @@ async function addRecords(
   records: Map<string, unknown>,
   digests: Map<string, string>,
 ) {
-  for (const [key, record] of keyedRecords(list, keyField)) {
-    if (records.size % RECORDS_AT_ONCE === RECORDS_AT_ONCE - 1) await nextTurn()
+  for await (const [key, record] of inSlices(keyedRecords(list, keyField), 100)) {
     records.set(key, record)
     if (!byField || !isRecord(record)) {
       digests.set(key, digestOf(record))
