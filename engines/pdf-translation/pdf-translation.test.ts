@@ -225,12 +225,21 @@ describe('writing', () => {
     expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(x, 0)
   })
 
-  test('a full line among centred ones is centred too', async () => {
-    const center = (72 + right) / 2
-    const source = await pdfOf(textAt(center - 41, 200, 'hound pound bound.') + textAt(72, 212, fullLine))
-    const { translate } = await startEngine((text) => (text.length > 40 ? 'pounds' : 'dog'))
+  test.each([
+    ['a full line among centred ones is centred too', fullLine, (72 + right - 28.9) / 2],
+    [
+      'a short line below a centred one stays at its edge',
+      'hound pound dog pound hound dog pound dog dog',
+      72,
+    ],
+  ])('%s', async (_, line, x) => {
+    const centered = textAt((72 + right) / 2 - 41, 200, 'hound pound bound.')
+    const source = await pdfOf(
+      centered + textAt(72, 212, line) + textAt(72, 300, [fullLine, fullLine, fullLine]),
+    )
+    const { translate } = await startEngine((text) => (text === line ? 'pounds' : 'dog'))
     const { monoPath } = await translate(source, { targetLang: 'de' })
-    expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(center - 14.5, 0)
+    expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(x, 0)
   })
 
   test('the number of a contents entry keeps its place, behind dots that begin where the new title ends', async () => {

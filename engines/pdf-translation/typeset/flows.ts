@@ -13,7 +13,7 @@ import {
   overlapY,
   widthOf,
 } from '../../common/pages/box'
-import { textStart } from '../../common/pages/layout/paragraphs'
+import { haveSameSize, textStart } from '../../common/pages/layout/paragraphs'
 import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
 import { median, mostCommon, shareOf } from '../../common/pages/statistics'
@@ -95,6 +95,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
   const pageFoot = footOf(page)
   return groups.map((group) => {
     const parts = group.map(({ part }) => part)
+    centerFullLines(group)
     alignShort(parts)
     const around = boxAround(parts)
     const size = (group.at(-1) as Piece).block.size
@@ -125,6 +126,19 @@ function footOf({ blocks, frame }: AnalyzedPage): number {
   return Math.max(bottom, usualFoot)
 }
 
+/** A line that fills its column doesn't show that it is centred, as in a list of authors; the ones beside it do. */
+function centerFullLines(group: readonly Piece[]) {
+  for (const [at, { block, part }] of group.entries()) {
+    const isCentered = [group[at - 1], group[at + 1]].some(
+      (beside) =>
+        beside?.part.alignment === 'center' &&
+        Math.abs(centerX(beside.block) - centerX(block)) < block.size * 0.35 &&
+        haveSameSize(beside.block, block),
+    )
+    if (part.alignment === 'start' && part.lineCount === 1 && isCentered) part.alignment = 'center'
+  }
+}
+
 /** One or two lines don't show how their paragraph is aligned; its neighbours do. */
 function alignShort(parts: readonly Part[]) {
   const linesWith = (alignment: Part['alignment'], right?: number) =>
@@ -133,13 +147,8 @@ function alignShort(parts: readonly Part[]) {
         ? part.lineCount
         : 0,
     )
-  const centers = parts.filter(({ alignment }) => alignment === 'center').map(centerX)
   for (const part of parts.filter(({ alignment }) => alignment === 'start')) {
-    const isFullCentered =
-      part.lineCount === 1 &&
-      centers.some((x) => Math.abs(centerX(part) - x) < part.paragraph.look.size * 0.5)
-    if (isFullCentered) part.alignment = 'center'
-    else if (linesWith('end', part.right) > 1) part.alignment = 'end'
+    if (linesWith('end', part.right) > 1) part.alignment = 'end'
     else if (linesWith('justify') > 2 && !part.paragraph.look.isHeading) part.alignment = 'justify'
   }
 }
