@@ -115,6 +115,21 @@ test('what is no PDF is refused, and a good one opens afterwards, also anew', as
   expect(results).toEqual([...Array(3).fill(expect.stringMatching(/PDF/)), 'open', 'open'])
 })
 
+test('a document that lacks its first page shows the others', async () => {
+  await viewer.show(
+    Buffer.from(`%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2>> endobj
+4 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 100 100]>> endobj
+trailer <</Root 1 0 R>>`),
+  )
+  const width = await viewer.page.evaluate(async () => {
+    const second = await PDFViewerApplication.pdfDocument?.getPage(2)
+    return second?.getViewport({ scale: 1 }).width
+  })
+  expect(width).toBe(100)
+})
+
 test('a locked document asks for its password, says when it was wrong, and opens with the right one', async () => {
   const bytes = readFileSync('tests/fixtures/locked.pdf', 'base64')
   const answers = await viewer.page.evaluate(async (base64) => {

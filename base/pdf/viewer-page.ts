@@ -130,7 +130,6 @@ export interface ViewerPageView {
   readonly canvas: HTMLCanvasElement | null
   readonly currentCanvasWidth: number
   readonly viewport: PageViewport
-  readonly outputScale: { sx: number; sy: number }
   readonly pdfPage: ViewerDocumentPage | null
   /** Settles when the element ".textLayer" is filled. */
   readonly textLayerPromise: Promise<void>

@@ -44,6 +44,11 @@ const replacements = [
     'this.data.name = dict.has("Name") ? dict.get("Name").name : "Note";',
     'this._setDefaultAppearance({ xref: params.xref, ...noteLook(dict.has("C") ? this.color : null) });',
   ],
+  // In a damaged document, the pages after a missing one are still there.
+  [
+    'addPageError(new FormatError("Page dictionary kid reference points to wrong type of object."));\n        break;',
+    'addPageError(new FormatError("A page is missing."));\n        queueItem.posInKids++;\n        continue;',
+  ],
   // Notes get no element over the page, because it would load an icon for their kind.
   ['if (this.data.hasAppearance) {', 'this.data.noHTML = true;\n    if (this.data.hasAppearance) {'],
   [
