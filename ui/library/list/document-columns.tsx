@@ -48,7 +48,7 @@ export const documentColumns = (sources: RowSources) => {
     accessor((file) => file.folderId ?? '', {
       id: 'folderId',
       header: t('sivu163', '文件夹'),
-      size: 110, // The Japanese name of the top level is long.
+      size: 100,
       cell: ({ row }) => folderName(row.original.folderId),
     }),
     accessor(lastUsed, {

@@ -56,7 +56,7 @@ export const trashColumns = (sources: RowSources) => {
     display({
       id: 'folderId',
       header: t('sivu163', '文件夹'),
-      size: 110, // The Japanese name of the top level is long.
+      size: 100,
       cell: ({ row: { original } }) =>
         // The `folderId` of a folder is its own id.
         folderName(
