@@ -28,6 +28,12 @@ export const memoryOf = (processId: number): number =>
 export const ownMemoryOf = (processId: number): number =>
   Number(/^Pss:\s+(\d+)/m.exec(readProcess(processId, 'smaps_rollup'))?.[1] ?? 0) / 1024
 
+/** Returns the memory in MB that the process has in RAM at the moment, or had at most. Shared memory counts fully. */
+export function residentMemoryOf(processId: number, when: 'now' | 'peak' = 'now'): number {
+  const field = when === 'now' ? 'VmRSS' : 'VmHWM'
+  return Number(new RegExp(`^${field}:\\s+(\\d+)`, 'm').exec(readProcess(processId, 'status'))?.[1]) / 1024
+}
+
 const CPU_TICK_MS = 10
 
 /** Returns the processor time in milliseconds of the process and of those that it had started and that have ended. */

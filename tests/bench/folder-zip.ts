@@ -1,11 +1,12 @@
 // A folder of large PDFs as one archive.
 import { randomBytes } from 'node:crypto'
-import { createWriteStream, mkdtempSync, readFileSync, statSync } from 'node:fs'
+import { createWriteStream, mkdtempSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { range } from 'es-toolkit'
 import yazl from 'yazl'
 import { writeLibrary } from '../pdf-library'
+import { residentMemoryOf } from '../processes'
 import { RunningApp } from '../running-app'
 import { storesOf } from '../window-stores'
 import { type Figure, timed } from './figure'
@@ -32,10 +33,11 @@ export async function measureFolderZip(folder: string): Promise<Figure[]> {
       await workspaceStore.addFolder()
       await dataStore.updateFileData({ folderId: workspaceStore.allFolderList[0]?.folderId }, names)
     }, names)
-    const before = residentMegabytes(app)
+    const host = Number(app.host.pid)
+    const before = residentMemoryOf(host)
     let peak = before
     const sampling = setInterval(() => {
-      peak = Math.max(peak, residentMegabytes(app))
+      peak = Math.max(peak, residentMemoryOf(host))
     }, SAMPLE_MS)
     const time = await timed(() =>
       stores.evaluate(async ({ libraryExports, workspaceStore }) => {
@@ -66,6 +68,3 @@ function zipBare(userData: string, names: string[]) {
   zip.end()
   return pipeline(zip.outputStream, createWriteStream(join(userData, 'bare.zip')))
 }
-
-const residentMegabytes = ({ host }: RunningApp) =>
-  Number(/VmRSS:\s*(\d+)/.exec(readFileSync(`/proc/${host.pid}/status`, 'utf8'))?.[1]) / 1024

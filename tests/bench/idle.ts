@@ -2,11 +2,10 @@
 // after each of its pages has been opened. Reads Linux's own numbers.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { difference, sumBy } from 'es-toolkit'
-import { cpuTimeOf, descendantsOf, memoryOf } from '../processes'
+import { cpuTimeOf, descendantsOf, memoryOf, residentMemoryOf } from '../processes'
 import { NORMAL_MODE, RunningApp } from '../running-app'
 import { fillLibrary } from '../tour/library'
 import { startTourServices } from '../tour/services'
@@ -55,10 +54,10 @@ async function measureAfterStart(folder: string): Promise<Figure[]> {
     },
     {
       what: 'Memory of the idle host alone',
-      value: memoryMb(sivu),
+      value: residentMemoryOf(sivu),
       unit: 'MB',
       limit: 150,
-      bare: { what, value: memoryMb(bare) },
+      bare: { what, value: residentMemoryOf(bare) },
     },
     {
       what: 'Processor time of the idle host',
@@ -129,9 +128,4 @@ async function watchCpu(durationMs: number, ...groups: ProcessGroup[]): Promise<
   const before = times()
   await wait(durationMs)
   return times().map((after, index) => ((after - (before[index] ?? 0)) / durationMs) * 100)
-}
-
-export function memoryMb(pid: number): number {
-  const [, kilobytes] = /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8')) ?? []
-  return Number(kilobytes) / 1024
 }

@@ -1,10 +1,11 @@
 // The download of a large speech model, beside a plain `http.get` piped to a file. Reads Linux's own memory figures.
 import { randomBytes } from 'node:crypto'
-import { appendFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { readProcessOutput } from '../../main/platform'
 import { type FileServer, startFileServer } from '../plugins/file-server'
+import { residentMemoryOf } from '../processes'
 import { RunningApp } from '../running-app'
 import { type Figure, median, timed } from './figure'
 import { heartbeat, longestStandstill, startIdleProcess } from './standstill'
@@ -28,12 +29,12 @@ export async function measureModelDownload(folder: string): Promise<Figure[]> {
     // A first start unpacks the built-in plugins after "ready"; that is not the download's work.
     await app.page.evaluate(() => SIVU.plugin.getLocalPluginList())
     await wait(SETTLING_MS)
-    const memoryBefore = memoryMb(app, 'VmRSS')
+    const memoryBefore = residentMemoryOf(Number(app.host.pid))
     writeFileSync(`/proc/${app.host.pid}/clear_refs`, '5') // Resets the peak.
     await Promise.all([app.host, idle].map(longestStandstill))
     const [ours, plain] = await timeDownloads(app, `${server.url}/${MODEL}`, join(served, 'plain'))
     const [standstill = 0, idleStandstill = 0] = await Promise.all([app.host, idle].map(longestStandstill))
-    const memoryPeak = memoryMb(app, 'VmHWM')
+    const memoryPeak = residentMemoryOf(Number(app.host.pid), 'peak')
     return [
       {
         what: 'Download of a 1 GB model',
@@ -124,9 +125,4 @@ async function measureCancel({ page }: RunningApp, server: FileServer): Promise<
     limit: 200,
     bare: { what: 'an empty request', value: roundTrip },
   }
-}
-
-function memoryMb({ host }: RunningApp, field: 'VmRSS' | 'VmHWM'): number {
-  const status = readFileSync(`/proc/${host.pid}/status`, 'utf8')
-  return Number(new RegExp(`^${field}:\\s+(\\d+)`, 'm').exec(status)?.[1]) / 1024
 }

@@ -17,9 +17,9 @@ import { fetchOutside } from '../../main/host'
 import type { Folder } from '../../main/library/sync/testing/folder'
 import { Relay } from '../../main/library/sync/testing/relay'
 import { account, startServer, type WebdavServer } from '../../main/library/sync/testing/servers'
+import { residentMemoryOf } from '../processes'
 import { RunningApp } from '../running-app'
 import { type Figure, ratio, timed } from './figure'
-import { memoryMb } from './idle'
 import { PlainPage } from './reference/plain-page'
 import { heartbeat, longestStandstill, standstillFigure, startIdleProcess } from './standstill'
 import { writeDocuments } from './thousand-documents'
@@ -185,10 +185,10 @@ async function* withDigest(chunks: AsyncIterable<Buffer>) {
 
 /** Returns a function that stops watching and returns the largest growth in megabytes. */
 function watchMemory(pid: number): () => number {
-  const before = memoryMb(pid)
+  const before = residentMemoryOf(pid)
   let peak = before
   const timer = setInterval(() => {
-    peak = Math.max(peak, memoryMb(pid))
+    peak = Math.max(peak, residentMemoryOf(pid))
   }, 20)
   return () => {
     clearInterval(timer)
