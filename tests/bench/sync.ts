@@ -118,7 +118,8 @@ async function countRequests({ server, library, sync }: Bench): Promise<Figure[]
 }
 
 async function measureLarge({ server, library, hostPid, sync }: Bench): Promise<Figure[]> {
-  for (const name of ['pdf', 'file.json']) rmSync(join(library.path, name), { recursive: true })
+  rmSync(join(library.path, 'pdf'), { recursive: true })
+  library.write({ 'file.json': [] }) // Without this list the library would count as missing.
   const file = join(library.path, 'film.mp4')
   const megabyte = randomBytes(1e6)
   for (let count = 0; count < LARGE_MB; count++) appendFileSync(file, megabyte)
