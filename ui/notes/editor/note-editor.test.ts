@@ -33,7 +33,9 @@ function open(mode: MarkdownMode, content: RichTextNode[]) {
     onSelectQuote() {},
   })
   const text = { mode, content: { type: 'doc', content }, startsAtEnd: true } as const
-  editor = createNoteEditor(text, extensions, pictures.store)
+  const created = createNoteEditor(text, extensions, pictures.store)
+  editor = created.editor
+  created.showText()
   return editor
 }
 

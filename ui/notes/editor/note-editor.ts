@@ -10,6 +10,12 @@ import { withIds } from './node-ids'
 import { pasteText, withoutForeignStyles } from './paste'
 import { withoutEmptyTexts } from './stored-text'
 
+interface NoteEditor {
+  editor: Editor
+  /** Must be called once the editor is on the page: until then, the library would draw a long text twice. */
+  showText(): void
+}
+
 type ShownText = Pick<EditedText, 'mode' | 'content' | 'startsAtEnd'>
 
 /**
@@ -20,7 +26,7 @@ export function createNoteEditor(
   text: ShownText,
   extensions: Extensions,
   storePicture: (file: File) => Promise<string>,
-): Editor {
+): NoteEditor {
   const insertPictures = async (files: File[]) => {
     for (const file of files) {
       const absolutePath = await storePicture(file)
@@ -65,12 +71,13 @@ export function createNoteEditor(
     },
   })
   try {
-    show(editor, text)
+    const doc: Node = editor.schema.nodeFromJSON(withIds(withoutEmptyTexts(text.content)))
+    doc.check()
+    return { editor, showText: () => show(editor, doc, text.startsAtEnd) }
   } catch (error) {
     editor.destroy()
     throw error
   }
-  return editor
 }
 
 /** Returns one line for each line of the note. The library's own function adds empty lines between them. */
@@ -83,9 +90,7 @@ function plainTextOf({ content }: Slice): string {
 }
 
 /** Shows the text in a new state, so that undo cannot go back beyond the stored text. */
-function show({ schema, view }: Editor, { content, startsAtEnd }: ShownText) {
-  const doc: Node = schema.nodeFromJSON(withIds(withoutEmptyTexts(content)))
-  doc.check()
+function show({ view }: Editor, doc: Node, startsAtEnd = false) {
   const selection = startsAtEnd ? Selection.atEnd(doc) : Selection.atStart(doc)
   view.updateState(EditorState.create({ doc, selection, plugins: view.state.plugins }))
   view.dispatch(view.state.tr.setMeta('addToHistory', false)) // adds a title and a last line where they are missing

@@ -35,7 +35,8 @@ interface TextEditorProps {
 export function TextEditor({ openText, failureText, className, onEditor }: TextEditorProps) {
   const stores = useStores()
   const [text] = useState(openText)
-  const [{ editor, commands, tableMenu, dispose }] = useState(() => createEditorParts(text, stores))
+  const [{ editor, showText, commands, tableMenu, dispose }] = useState(() => createEditorParts(text, stores))
+  useLayoutEffect(() => showText?.(), [showText])
   useEffect(() => {
     editor?.on('update', () => text.change(editor.state.doc))
     // Another editor may show the same note next, and must get the latest text.
@@ -90,17 +91,17 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
       },
     },
   })
-  const editor = createOrReport(() => createNoteEditor(text, extensions, store))
+  const { editor, showText } = createOrReport(() => createNoteEditor(text, extensions, store)) ?? {}
   const dispose = () => {
     removed
       .deleteUnused(editor?.state.doc)
       .catch((error) => console.error('The removed pictures of a text were not deleted:', error))
     editor?.destroy()
   }
-  return { editor, commands, tableMenu, dispose }
+  return { editor, showText, commands, tableMenu, dispose }
 }
 
-function createOrReport(create: () => Editor): Editor | undefined {
+function createOrReport<T>(create: () => T): T | undefined {
   try {
     return create()
   } catch (error) {
