@@ -3,12 +3,13 @@ import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
 import { bundledScript } from './scripts/bundled-script.mjs'
 
+/** Loads pdf-lib, which Node.js can't load into a VM context. */
+const PDF_LIB_TEST = 'ui/reader/pdf-file/annotated-pdf.test.ts'
+
 export default defineConfig({
   plugins: [bundledScript],
   test: {
-    include: ['{base,bridge,engines,main,ui,locales,apps}/**/*.test.{ts,tsx}'],
     css: { include: /\?raw$/ }, // Vitest empties style sheets, also those that travel as text.
-    globalSetup: 'scripts/host-programs.mjs',
     setupFiles: 'tests/wait-timeout.ts',
     expect: { poll: { timeout: 20_000 } },
     // Some drive a real browser, and all processors are busy.
@@ -20,5 +21,27 @@ export default defineConfig({
       SIVU_BUILTIN_PLUGINS: join(tmpdir(), 'sivu-no-builtin-plugins'),
       SIVU_USER_DATA: join(tmpdir(), `sivu-unit-tests-${process.pid}`),
     },
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'window',
+          include: ['ui/**/*.test.{ts,tsx}'],
+          exclude: [PDF_LIB_TEST],
+          // Each file gets a VM context of its own, and several share a process. With a process for each file, loading
+          // jsdom and the window's libraries took more time than the tests.
+          pool: 'vmForks',
+          setupFiles: ['tests/wait-timeout.ts', 'tests/browser-globals.ts'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'host',
+          include: ['{base,bridge,engines,main,locales,apps}/**/*.test.{ts,tsx}', PDF_LIB_TEST],
+          globalSetup: 'scripts/host-programs.mjs',
+        },
+      },
+    ],
   },
 })
