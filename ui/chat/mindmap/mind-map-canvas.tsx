@@ -15,6 +15,8 @@ interface MindMapCanvasProps {
   onOpenFullscreen?(): void
 }
 
+const MAX_SCALE = 4
+
 /** A mind map that can be moved, zoomed and folded. */
 export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCanvasProps) {
   const t = useText()
@@ -28,12 +30,21 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
     if (!current || !tree) return
     let drawn: Markmap | undefined
     let isGone = false
-    const resizing = new ResizeObserver(() => drawn?.fit(1))
+    const resizing = new ResizeObserver(() => {
+      if (!drawn) return
+      void drawn.fit(1)
+      limitZoom(drawn, current)
+    })
     const draw = async () => {
       const { Markmap } = await import('markmap-view')
       if (isGone) return
-      // The labels are measured again when their typeface has loaded.
-      drawn = new Markmap(current, { duration: 0, maxInitialScale: 1, maxWidth: 320, autoFit: true })
+      drawn = new Markmap(current, {
+        duration: 0,
+        maxInitialScale: 1,
+        maxWidth: 320,
+        autoFit: true, // The labels are measured again when their typeface has loaded.
+        pan: false, // With it the wheel would move the map while zooming. Dragging moves it in any case.
+      })
       // The default reads the size from the SVG's length units, which throws when the map is removed before the next
       // frame.
       drawn.zoom.extent(() => [
@@ -86,4 +97,10 @@ export function MindMapCanvas({ outline, ordinal, onOpenFullscreen }: MindMapCan
       </div>
     </div>
   )
+}
+
+/** At the limits the wheel scrolls the chat again. Without them a map could become too small or too large to be found. */
+function limitZoom({ zoom, state: { rect } }: Markmap, { clientWidth, clientHeight }: SVGSVGElement) {
+  const fittingScale = Math.min(clientWidth / (rect.x2 - rect.x1), clientHeight / (rect.y2 - rect.y1))
+  zoom.scaleExtent([Math.min(fittingScale, 1) / 2, MAX_SCALE])
 }
