@@ -242,6 +242,17 @@ describe('writing', () => {
     expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(x, 0)
   })
 
+  test('a centred line stays so where another centred paragraph begins at its left end', async () => {
+    const center = (72 + right) / 2
+    const pair =
+      textAt(center - 26.25, 200, 'hound pound') + textAt(center - 48.75, 212, 'hound pound bound dog')
+    const text = textAt(72, 300, [fullLine, fullLine, fullLine])
+    const { translate } = await startEngine((line) => (line === 'bound hound' ? 'pounds' : 'dog'))
+    const source = await pdfOf(pair + textAt(center - 26.25, 240, 'bound hound') + text)
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(center - 14.45, 0)
+  })
+
   test('the number of a contents entry keeps its place, behind dots that begin where the new title ends', async () => {
     const { translate, answered } = await startEngine(() => 'Wale')
     const entry = textAt(100, 200, 'The whales of the north . . . . . . . . . . 12')

@@ -234,8 +234,11 @@ const isIndentedLine = ({ kind, lines, left, size }: TextBlock, { blocks }: Anal
   kind === 'paragraph' &&
   lines.length === 1 &&
   blocks.some(
-    ({ lines: [first, second] }) =>
-      first && second && first.left - second.left > size * 0.5 && Math.abs(first.left - left) < 0.5,
+    ({ column, lines: [first, second] }) =>
+      second &&
+      Math.abs(second.left - column.left) < size * 0.35 &&
+      (first as Line).left - second.left > size * 0.5 &&
+      Math.abs((first as Line).left - left) < 0.5,
   )
 
 const partOfInset = ({ top, bottom, lines }: TextBlock, paragraph: Paragraph, inset: Cut): Part => ({

@@ -39,6 +39,8 @@ const MAX_GAP_BEFORE_LAST_HEADING = 100
 const MAX_LINES_PUSHED_ON = 4
 /** Lines that one column leaves to the next. */
 const MIN_LINES_LEFT = 2
+/** Fewer may stay with a heading at the foot of a column only if the source has fewer. */
+const MIN_LINES_BELOW_HEADING = 2
 
 interface DraftPart extends Omit<SetPart, 'firstBaseline'> {
   item: StackItem
@@ -85,7 +87,10 @@ export function setFlow(
         place(upToHere, Number.NEGATIVE_INFINITY)
       const loose = place(upToHere, part.lastBaseline)
       const count = linesHere(part, lineEnds.length, capacityBelow(loose), capacityBelow(tight))
-      if (count === undefined && !setting.isLast) return undefined
+      const isLoneHeading =
+        drafts.at(-1)?.part.paragraph.look.isHeading &&
+        (count ?? 0) < Math.min(part.lineCount, MIN_LINES_BELOW_HEADING)
+      if ((count === undefined || isLoneHeading) && !setting.isLast) return undefined
       lineEnds.length = count ?? lineEnds.length
       if (!lineEnds.length) continue
     }

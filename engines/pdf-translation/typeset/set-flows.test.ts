@@ -100,26 +100,38 @@ test('a word that is far too wide is set all the same', () => {
   expect(set([column])[0]?.[0]?.lineEnds.at(-1)).toBe(3)
 })
 
-/** Returns two columns, and a paragraph that goes on from one to the other. */
-function setAcross(first: Source, second: Source[]) {
-  const columns = [setColumn([first]), setColumn(second)] as const
-  const [start, end] = columns.map(({ flow }) => flow.parts[0]) as [Part, Part]
+/** Returns two columns, and a paragraph that goes on from the end of one to the start of the other. */
+function setAcross(first: Source[], second: Source[]) {
+  const columns = [setColumn(first), setColumn(second)] as const
+  const [start, end] = [columns[0].flow.parts.at(-1), columns[1].flow.parts[0]] as [Part, Part]
   end.paragraph = start.paragraph
   start.laterLineCount = end.lineCount
   return set([...columns])
 }
 
 test('a paragraph fills its column and goes on in the next one, whole', () => {
-  const [top, rest] = setAcross({ lines: 5, words: 60 }, [{ lines: 7, words: 1 }]).flat()
+  const [top, rest] = setAcross([{ lines: 5, words: 60 }], [{ lines: 7, words: 1 }]).flat()
   expect(top?.lineEnds).toHaveLength(5)
   expect([rest?.start, rest?.lineEnds.at(-1)]).toEqual([top?.lineEnds.at(-1), 60])
 })
 
 test('a column takes more of a paragraph before the type shrinks where it goes on', () => {
-  const [first, second] = setAcross({ lines: 40, words: 214 }, [
-    { lines: 2, words: 1 },
-    { lines: 2, words: 10 },
-  ])
+  const [first, second] = setAcross(
+    [{ lines: 40, words: 214 }],
+    [
+      { lines: 2, words: 1 },
+      { lines: 2, words: 10 },
+    ],
+  )
   const scales = [...(first ?? []), ...(second ?? [])].map(({ scale }) => scale)
   expect(Math.min(...scales)).toBeGreaterThan(0.95)
+})
+
+test('a heading keeps two lines of its text at the foot of a column', () => {
+  const above = [
+    { lines: 20, words: 105 },
+    { lines: 1, words: 2, isHeading: true },
+  ]
+  const [parts] = setAcross([...above, { lines: 2, words: 50 }], [{ lines: 9, words: 1 }])
+  expect(parts?.at(-1)?.lineEnds.length).toBeGreaterThan(1)
 })
