@@ -32,8 +32,13 @@ function setColumn(sources: Source[], spareLines = 0) {
     const box = { left: 0, right: 100, top: firstBaseline - 8, bottom: lastBaseline + 2 }
     const indents = { markerIndent: 0, firstIndent: 0, otherIndent: 0, laterLineCount: 0 }
     parts.push({
-      ...{ ...box, ...indents, paragraph, firstBaseline, lastBaseline },
-      ...{ lineCount: lines, alignment: 'justify' },
+      ...box,
+      ...indents,
+      paragraph,
+      firstBaseline,
+      lastBaseline,
+      lineCount: lines,
+      alignment: 'justify',
     })
   }
   const flow: Flow = { pageIndex: 0, foot: (parts.at(-1)?.bottom ?? 0) + spareLines * PITCH, parts }
