@@ -56,7 +56,7 @@ async function dropUntilListed(page: PlainPage, files: string[]): Promise<number
 
 /** Waits until the home page counts all documents, since they are listed in several steps. */
 async function whenListed(count: number) {
-  while (Number(document.querySelector('sup')?.textContent) < count)
+  while (Number(document.querySelector('sup')?.textContent ?? 0) < count)
     await new Promise((resolve) => setTimeout(resolve, 10))
   await new Promise(requestAnimationFrame)
 }
