@@ -15,7 +15,7 @@ export const areaOf = (box: Box) => Math.max(0, widthOf(box)) * Math.max(0, heig
 export const centerX = (box: Box) => (box.left + box.right) / 2
 export const centerY = (box: Box) => (box.top + box.bottom) / 2
 
-/** Negative when the boxes are apart: then it is their distance. */
+/** Returns how far two boxes overlap in one direction. A negative result is the distance between them. */
 export const overlapX = (a: Box, b: Box) => Math.min(a.right, b.right) - Math.max(a.left, b.left)
 export const overlapY = (a: Box, b: Box) => Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top)
 

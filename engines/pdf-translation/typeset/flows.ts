@@ -242,13 +242,18 @@ const isIndentedLine = ({ kind, lines, left, size }: TextBlock, { blocks }: Anal
   )
 
 const partOfInset = ({ top, bottom, lines }: TextBlock, paragraph: Paragraph, inset: Cut): Part => ({
-  ...{ left: inset.left, right: inset.left + inset.width, top, bottom },
+  left: inset.left,
+  right: inset.left + inset.width,
+  top,
+  bottom,
   paragraph,
   firstBaseline: (lines.at(-1) as Line).baseline,
   lastBaseline: (lines.at(-1) as Line).baseline,
   lineCount: 0,
   laterLineCount: 0,
-  ...{ markerIndent: 0, firstIndent: 0, otherIndent: 0 },
+  markerIndent: 0,
+  firstIndent: 0,
+  otherIndent: 0,
   alignment: 'start',
 })
 

@@ -129,7 +129,10 @@ function usualSettings(
   return usual
 }
 
-/** Takes down how far the flow's unfinished paragraphs have come. One that doesn't fit is taken to end as its source does. */
+/**
+ * Records how many words of each paragraph are set up to the end of this flow. Without `set`, when the flow is too full,
+ * the share of its source's lines decides.
+ */
 function follow(
   { parts }: Flow,
   set: readonly SetPart[] | undefined,

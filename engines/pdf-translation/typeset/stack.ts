@@ -67,7 +67,7 @@ function spanOf(group: readonly StackItem[], next: StackItem | undefined): Span 
   }
 }
 
-/** The lines give way first, and the white space only for what they leave. */
+/** The distance of the lines changes first, within its tolerance. The white space takes up the rest. */
 function spread(group: readonly StackItem[], start: number, end: number, span: Span): StackedItem[] {
   const missing = end - start - span.natural
   const extent = sumBy(group, (item) => item.extent)

@@ -17,11 +17,11 @@ const REACHES: [characters: RegExp, Reach][] = [
   [/^[¼½¾]$/, { bottom: [-0.2, 0.1], top: [0.5, 1] }],
 ]
 const UNPRINTABLE = /^[\p{Cc}\p{Co}\ufffd]*$/u
-/** A font of text has more characters than these on a page. */
+/** A page uses more different characters than this of a font for text. */
 const MAX_CHARACTERS = 12
 const MIN_SIGN_SHARE = 0.3
 
-/** What the signs usually are that stand on these characters. */
+/** The sign that such fonts usually draw for each of these characters. */
 const USUAL_SIGNS = new Map(
   Object.entries({ m: 'µ', '1': '°', '¼': '=', þ: '+', ð: '(', Þ: ')', '\x02': '−', '\x03': '×' }),
 )

@@ -61,7 +61,7 @@ function besideFigures({ left, right }: Section): Section {
 
 const weightOf = (items: Item[]) => sumBy(items, (item) => widthOf(item) * heightOf(item))
 
-/** A gutter ends where something wide begins. */
+/** Returns the left edges of wide items, since a column may begin at each of them. */
 function gutterCandidates(items: Item[], bodySize: number): number[] {
   const { left } = boxAround(items)
   const starts = items.filter((item) => widthOf(item) > bodySize * 4).map((item) => Math.floor(item.left))

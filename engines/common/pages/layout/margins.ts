@@ -1,4 +1,4 @@
-// What stands around the text of a page: running heads, page numbers and line numbers.
+// Finds what stands around the text of a page: running heads, page numbers, line numbers and notes.
 import { groupBy, intersection, partition, uniq } from 'es-toolkit'
 import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapX, overlapY, widthOf } from '../box'
 import type { Frame, Segment, Shape } from '../model'
@@ -26,7 +26,7 @@ interface Row {
 
 const MAX_HEAD_ROWS = 3
 const MAX_HEAD_DEPTH = 0.2
-/** Even a full page of text begins further in. */
+/** Text never begins this close to the edge of a page, so small type here is a running head. */
 const SURE_HEAD_DEPTH = 0.065
 const MAX_DEPTH_DIFFERENCE = 0.006
 const MIN_HEAD_GAP_EM = 0.6

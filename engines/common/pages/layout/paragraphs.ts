@@ -26,7 +26,7 @@ export interface ColumnMeasures {
 }
 
 const DEFAULT_PITCH_EM = 1.3
-/** Double spacing. */
+/** Lines with double spacing are this far apart. */
 const MAX_PITCH_EM = 2.6
 const MIN_INDENT_EM = 0.6
 const MIN_TITLE_SIZE_PT = 13
@@ -169,7 +169,10 @@ function changesIndent(paragraph: readonly Line[], line: Line, readsOn: boolean)
   return !readsOn && Math.abs(shift) > line.size * (CAPTION.test(previous.text) ? 8 : 4.5)
 }
 
-/** Whoever breaks a line on which the next word had room begins something new. */
+/**
+ * Tells whether the paragraph ends above `line` because its last line is too short. It would have had room for the first
+ * word of `line`.
+ */
 function endsEarly(
   paragraph: readonly Line[],
   line: Line,

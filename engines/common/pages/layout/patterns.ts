@@ -1,4 +1,4 @@
-// The words and signs by which blocks give themselves away.
+// Patterns of text that tell the kinds of blocks apart.
 
 const FIGURE_WORDS = 'fig(?:ure|ura)?|abb(?:ildung)?|scheme|chart|рис(?:унок)?|图|圖|図|그림'
 const TABLE_WORDS = 'tab(?:le(?:au)?|elle|ella|la|ela)?|таблица|表|표'

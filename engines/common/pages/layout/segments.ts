@@ -63,7 +63,7 @@ export const isBold = ({ glyphs }: Pick<Segment, 'glyphs'>) =>
   shareOf(glyphs, ({ font }) => font.isBold || font.isMath || font.isMono) > 0.9 &&
   glyphs.some(({ font }) => font.isBold)
 
-/** As a footnote does. */
+/** Tells whether a line begins with a sign like "*" or a raised character, as a footnote does. */
 export function startsWithMark({ glyphs: [first], size, baseline, text }: Segment): boolean {
   return (
     /^[*∗†‡§¶]/.test(text) ||

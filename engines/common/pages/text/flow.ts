@@ -8,7 +8,7 @@ import { toSegment } from '../layout/segments'
 import type { Block, BlockKind, Line, Segment, Span, TextBlock } from '../model'
 import { jointBetween, spansOfLines } from './spans'
 
-/** A paragraph goes on behind these. */
+/** Kinds of blocks that may stand in the middle of a paragraph. */
 const INTERRUPTIONS: readonly BlockKind[] = [
   'figure',
   'table',
@@ -30,7 +30,7 @@ export class TextFlow {
 
   collectWords(segments: readonly Segment[]) {
     for (const { text } of segments) {
-      // The first and the last word of a line may be halves.
+      // The first and the last word of a line may be parts of a hyphenated word.
       for (const word of text
         .toLowerCase()
         .split(/[^\p{L}-]+/u)
@@ -39,13 +39,13 @@ export class TextFlow {
     }
   }
 
-  /** Pages come in their order. */
+  /** Call it for each page, in ascending order. */
   follow(blocks: readonly Block[], pageIndex: number): TextBlock[] {
     if (this.#last && pageIndex > this.#last.pageIndex + 2) this.#last = undefined
     return blocks.map((block) => this.#add(block, pageIndex))
   }
 
-  /** Call it where pages are left out. */
+  /** Call it between two pages that don't follow each other. */
   interrupt() {
     this.#last = undefined
     this.#isInReferences = false

@@ -1,4 +1,5 @@
-// Formulas within a line of text. Raised marks are among them: only the page's own glyphs show either well.
+// Finds the formulas within a line of text. The raised marks of footnotes count as formulas too, since only the page's
+// own glyphs show them well.
 import { range, zip } from 'es-toolkit'
 import { FUNCTION_NAME, isMathGlyph } from '../layout/formulas'
 import type { Line } from '../model'
