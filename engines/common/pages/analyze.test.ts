@@ -123,6 +123,13 @@ test('the entries of a list of symbols stay apart', async () => {
   expect(await blocksOf(textAt(72, 200, prose(2)) + textAt(72, 240, entries))).toHaveLength(3)
 })
 
+test('a raised letter leads to an institute and does not continue the names above it', async () => {
+  const institute =
+    textAt(166, 216, 'a', 'Roman', 7) + textAt(170, 220, 'Institute of the Songs of Whales', 'Roman', 12)
+  const content = textAt(170, 200, 'Anna Waters and Benjamin Seas', 'Roman', 12) + institute
+  expect(await blocksOf(textAt(72, 300, prose(3)) + content)).toHaveLength(3)
+})
+
 test('line numbers are no part of the text', async () => {
   const numbers = range(12).map((at) => textAt(40, 200 + at * LINE_PITCH_PT, `${at + 1}`))
   expect(await blocksOf(textAt(72, 200, prose(4)) + textAt(72, 320, prose(2)) + numbers.join(''))).toEqual([

@@ -67,7 +67,9 @@ export function continuesParagraph(
   const previous = paragraph.at(-1) as Line
   const { size } = previous
   const isMidSentence = !SENTENCE_END.test(previous.text)
-  const readsOn = isMidSentence && (STARTS_LOWERCASE.test(line.text) || /\p{L}-$/u.test(previous.text))
+  // The raised letter before an author's institute begins no word.
+  const startsWithin = STARTS_LOWERCASE.test(line.text) && !startsWithMark(line)
+  const readsOn = isMidSentence && (startsWithin || /\p{L}-$/u.test(previous.text))
   if (isTooFarBelow(paragraph, line, measures, readsOn)) return false
   const isAlike = haveSameSize(previous, line, measures.isScan ? (readsOn ? 0.4 : 0.15) : undefined)
   if (!isAlike && !isCode(line) && !isCode(previous)) return false
