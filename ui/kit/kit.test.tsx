@@ -58,6 +58,29 @@ test('a question above a dialog is answered alone, by its button or in any other
   })
 })
 
+function Opener() {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(true)}>
+        Open
+      </button>
+      {isOpen && <Dialog opened title="Workspace" onClose={() => setOpen(false)} />}
+    </>
+  )
+}
+
+test('a dialog that is mounted only while it is open returns the focus', async () => {
+  show(<Opener />)
+  const opener = screen.getByRole('button', { name: 'Open' })
+  opener.focus()
+  fireEvent.click(opener)
+  const close = within(await screen.findByRole('dialog')).getByRole('button', { name: 'Close' })
+  await vi.waitFor(() => expect(document.activeElement).toBe(close))
+  fireEvent.click(close)
+  await vi.waitFor(() => expect(document.activeElement).toBe(opener))
+})
+
 test('a page whose code cannot be loaded fails alone, and loads when it is tried again', async () => {
   const source = vi.fn(async () => () => <p>The page</p>)
   source.mockRejectedValueOnce(new TypeError('Failed to fetch dynamically imported module: x.js'))

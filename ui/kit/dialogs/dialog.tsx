@@ -1,5 +1,5 @@
 import { CloseButton, Modal, type ModalProps } from '@mantine/core'
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useEffect, useMemo, useRef } from 'react'
 import css from './dialog.module.css'
 import { useIsOnTop } from './dialog-stack'
 
@@ -11,12 +11,16 @@ interface DialogProps extends Omit<ModalProps, 'title' | 'size'> {
   height?: CSSProperties['height']
 }
 
+const FOCUS_RETURN_MS = 20 // Mantine's own return of the focus comes first.
+
 /** A dialog in front of the page. It closes by Escape, its button and a press outside; a second one may lie over it. */
 export function Dialog({ title, titleHidden, width = 440, height, children, ...props }: DialogProps) {
   const isOnTop = useIsOnTop(props.opened)
+  const root = useFocusReturn(props.opened)
   const name = titleHidden ? { 'aria-label': title } : {}
   return (
     <Modal
+      ref={root}
       size={width}
       closeOnEscape={isOnTop}
       title={titleHidden ? undefined : title}
@@ -29,4 +33,26 @@ export function Dialog({ title, titleHidden, width = 440, height, children, ...p
       {children}
     </Modal>
   )
+}
+
+/**
+ * Returns the focus to the element that had it before the dialog. Mantine does so only if the dialog is mounted before it
+ * opens and until it has closed. The returned ref is for the dialog.
+ */
+function useFocusReturn(isOpen: boolean) {
+  const root = useRef<HTMLDivElement>(null)
+  const opener = useMemo(() => (isOpen ? document.activeElement : null), [isOpen])
+  useEffect(() => {
+    if (!(opener instanceof HTMLElement)) return
+    return () => {
+      setTimeout(() => {
+        const { activeElement, body } = document
+        if (activeElement !== body && !root.current?.contains(activeElement)) return
+        // The buttons of a row exist for the focus only while the row has it.
+        opener.parentElement?.closest<HTMLElement>('[role="treeitem"]')?.focus({ preventScroll: true })
+        opener.focus({ preventScroll: true })
+      }, FOCUS_RETURN_MS)
+    }
+  }, [opener])
+  return root
 }

@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { useText } from '../../common/texts'
 import { RenameField, titleWhenCut } from '../../kit'
 import css from './editable-name.module.css'
@@ -17,7 +18,10 @@ export function EditableName({ name, isRenaming, onRenaming, onSave, canBeEmpty 
   const t = useText()
   if (isRenaming && onSave) {
     const finish = (changed?: string) => {
-      onRenaming(false)
+      // After a key press the focus returns to the row. A click elsewhere has already moved it.
+      const row = document.activeElement?.closest<HTMLElement>('[role="treeitem"]')
+      flushSync(() => onRenaming(false))
+      row?.focus()
       if (changed !== undefined) onSave(changed)
     }
     return (
