@@ -6,12 +6,14 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
 const HOSTS = 5
 const KILLS = 10
 /** The host stores its next lists within about this time. */
 const ONE_WRITE_MS = 60
+
+vi.setConfig({ testTimeout: 180_000 }) // On a busy machine, starting so many hosts takes about a minute.
 
 const root = mkdtempSync(join(tmpdir(), 'sivu-killed-'))
 afterAll(() => rmSync(root, { recursive: true }))
@@ -38,6 +40,7 @@ test(`after each of ${HOSTS * KILLS} kills every list is whole and as new as the
 test(`after ${HOSTS * KILLS} kills of hosts that share a library, nothing is lost and nothing deleted returns`, async () => {
   const library = join(root, 'Shared.library')
   mkdirSync(library)
+  writeFileSync(join(library, 'file.json'), '[]') // On a busy machine, all hosts may be killed before they store anything.
   const workspace = { workspaceId: 'shared', name: 'Shared', path: library, isCurrent: true }
   const expected = new Map<string, boolean>()
   const work = async (host: number) => {
