@@ -138,17 +138,20 @@ test('line numbers are no part of the text', async () => {
   ])
 })
 
-test('the short last line of a paragraph across two columns belongs to it', async () => {
-  const across = [...prose(2).map((line) => `${line} and nobody knows why they do`), 'at all.']
-  const column = (x: number) =>
-    textAt(
-      x,
-      260,
-      prose(8).map((line) => line.slice(0, 46)),
-    )
-  const [first] = await blocksOf(textAt(72, 200, across) + column(72) + column(320))
-  expect(first).toBe(`paragraph: ${across.join(' ')}`)
-})
+test.each([10, 7.8])(
+  'the short last line of a paragraph of size %s across two columns belongs to it',
+  async (size) => {
+    const across = [...prose(2).map((line) => `${line} and nobody knows why they do`), 'at all.']
+    const column = (x: number) =>
+      textAt(
+        x,
+        260,
+        prose(8).map((line) => line.slice(0, 46)),
+      )
+    const [first] = await blocksOf(textAt(72, 200, across, 'Roman', size) + column(72) + column(320))
+    expect(first).toBe(`paragraph: ${across.join(' ')}`)
+  },
+)
 
 test.each<[string, boolean, Record<string, [bottom: number, top: number]>]>([
   ['a font whose "m" reaches below the line shows other signs', true, { m: [-0.21, 0.46] }],

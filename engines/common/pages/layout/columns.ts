@@ -25,7 +25,7 @@ const MIN_GUTTER_EM = 0.7
 export const MIN_COLUMN_WIDTH_EM = 6
 const MAX_OVERHANG_EM = 5
 const MIN_LINES_BESIDE_OVERFULL = 8
-const MAX_PITCH_WITHIN_PARAGRAPH_EM = 1.35
+const MAX_PITCH_WITHIN_PARAGRAPH_EM = 1.6
 
 export const isSegment = (item: Item): item is Segment => 'glyphs' in item
 
