@@ -40,7 +40,6 @@ test(`after each of ${HOSTS * KILLS} kills every list is whole and as new as the
 test(`after ${HOSTS * KILLS} kills of hosts that share a library, nothing is lost and nothing deleted returns`, async () => {
   const library = join(root, 'Shared.library')
   mkdirSync(library)
-  writeFileSync(join(library, 'file.json'), '[]') // On a busy machine, all hosts may be killed before they store anything.
   const workspace = { workspaceId: 'shared', name: 'Shared', path: library, isCurrent: true }
   const expected = new Map<string, boolean>()
   const work = async (host: number) => {
@@ -81,7 +80,7 @@ async function killRepeatedly(userData: string) {
   }
 }
 
-/** Returns the lines that the host has printed. */
+/** Kills the host soon after its first stored change. Returns the lines that it has printed. */
 async function runAndKill(program: string, userData: string): Promise<string[]> {
   const host: ChildProcessByStdio<null, Readable, null> = spawn(
     process.execPath,
@@ -92,7 +91,8 @@ async function runAndKill(program: string, userData: string): Promise<string[]> 
   host.stdout.setEncoding('utf8').on('data', (text: string) => {
     output += text
   })
-  await once(host.stdout, 'data')
+  // A line with "?" only announces a change, which takes longer than the wait below when the machine is busy.
+  while (!/^[^?]/m.test(output)) await once(host.stdout, 'data')
   await wait(Math.random() * ONE_WRITE_MS)
   host.kill('SIGKILL')
   await once(host, 'close')
