@@ -11,12 +11,12 @@ import { roundTo } from './statistics'
 import { TextFlow } from './text/flow'
 
 export interface Recognition {
-  /** Also pages that have text of their own. */
+  /** Also recognises pages that have text of their own. */
   everyPage: boolean
   recognize(encodePng: () => Promise<Buffer>, pageIndex: number): Promise<RecognizedLine[]>
 }
 
-/** Running heads alternate between left and right pages. */
+/** Running heads alternate between left and right pages, so a page is compared with others up to this far away. */
 const NEIGHBOUR_DISTANCE = 2
 const RECOGNITION_SCALE = 2.5
 const INK_SCALE = 1
@@ -48,7 +48,7 @@ export async function* analyzePages(
     const neighbours = [...loaded.values()].filter((other) => other !== page)
     const bodySize = commonestSize(page.isScan ? countSizes(page, new Map()) : glyphsBySize)
     if (!wanted.has(index - 1)) flow.interrupt()
-    yield { ...page, blocks: flow.follow(layOutPage(page, neighbours, bodySize), index) }
+    yield { ...page, blocks: flow.addPage(layOutPage(page, neighbours, bodySize), index) }
   }
 }
 
@@ -75,7 +75,7 @@ async function loadPage(
 function countSizes({ glyphs }: PageContent, counts: Map<number, number>): Map<number, number> {
   for (const { size, font } of glyphs) {
     const key = roundTo(size, 0.1)
-    // Code is often smaller than the text, and some pages have more of it.
+    // Code counts less, since it is often smaller than the text and fills more of some pages.
     counts.set(key, (counts.get(key) ?? 0) + (font.isMono ? 0.1 : 1))
   }
   return counts

@@ -20,7 +20,7 @@ export interface Font {
   isMono: boolean
   isSans: boolean
   isMath: boolean
-  /** The large operators and brackets of TeX hang below their baseline. */
+  /** Set when the glyphs hang below their baseline, as TeX's large operators and brackets do. */
   hangs: boolean
 }
 
@@ -60,7 +60,7 @@ export interface TextRun {
   parts: (DrawnGlyph | number)[]
   fontId: string
   fontName: string
-  /** The box around what may be painted at that moment. */
+  /** The box around the clipping path when the text is drawn. */
   clip: Box
   isVertical: boolean
   color: string
@@ -80,9 +80,9 @@ export interface PageContent {
   frame: Frame
   glyphs: Glyph[]
   shapes: Shape[]
-  /** What one sees is a picture; the glyphs are an invisible layer, or were recognised. */
+  /** The visible page is a picture. Its glyphs are an invisible layer or come from text recognition. */
   isScan: boolean
-  /** Only of a scan. */
+  /** Set only for a scan. */
   paperColor?: string
   /** All that the page draws as text, also outside its crop box. */
   runs: TextRun[]
@@ -105,7 +105,7 @@ export interface Line extends Segment {
 export interface Span {
   text: string
   style: 'plain' | 'bold' | 'italic' | 'code' | 'formula'
-  /** Only of a formula. */
+  /** Set only for a formula. */
   glyphs?: Glyph[]
 }
 
@@ -123,7 +123,7 @@ export type BlockKind =
 
 export interface Block extends Box {
   kind: BlockKind
-  /** Those of a figure are its labels. */
+  /** For a figure, the lines of its labels. */
   lines: Line[]
   /** The text area of the column that it stands in. */
   column: Box
@@ -140,9 +140,9 @@ export interface TextBlock extends Block {
   spans: Span[]
   /** The bullet or number of a list item. */
   marker: Glyph[]
-  /** What ends an entry of a table of contents. The last span repeats it. */
+  /** The end of an entry in a table of contents. The last span repeats it as text. */
   entryEnd?: { dots: Glyph[]; number: Glyph[] }
-  /** Set when the block goes on with the last earlier one of the running text, from another column or page. */
+  /** Set when the block continues the previous running text after a new column or page, or after a figure or note. */
   continues?: Joint
 }
 

@@ -19,7 +19,7 @@ export interface PdfSource {
   pdfjsFolder: string
 }
 
-/** Posters and maps would otherwise fill the memory. */
+/** Limits the memory for very large pages, such as posters and maps. */
 const MAX_CANVAS_PIXELS = 40_000_000
 
 export async function openPdf({ path, pdfjsFolder }: PdfSource): Promise<PDFDocumentProxy> {
@@ -64,7 +64,7 @@ export async function drawPage(
   return { canvas, scale }
 }
 
-/** pdf.js brings an older canvas library of its own, and throws on a canvas of ours. */
+/** Uses the older canvas library that comes with pdf.js, since pdf.js throws on a canvas of ours. */
 export function createCanvas(document: PDFDocumentProxy, width: number, height: number): Canvas {
   const factory = document.canvasFactory as { create(width: number, height: number): { canvas: Canvas } }
   return factory.create(Math.max(1, Math.ceil(width)), Math.max(1, Math.ceil(height))).canvas

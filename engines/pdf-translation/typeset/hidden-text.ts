@@ -2,7 +2,7 @@
 // no searchable text. So the characters are laid over them invisibly, as in a recognised scan.
 import type { PDFContext, PDFRef } from '@cantoo/pdf-lib'
 import { groupBy, sumBy } from 'es-toolkit'
-import { fromTheRight } from '../../common/pages/text/characters'
+import { reorderRightToLeft } from '../../common/pages/text/characters'
 import { writeNumbers } from '../rewrite/content-stream'
 import type { Cut } from '../rewrite/cuts'
 import { writeCharacterMap } from './character-maps'
@@ -25,7 +25,9 @@ export class HiddenText {
   /** Returns the text, stretched to the width of its visible glyphs. */
   cutOf(text: string, width: number, size: number): Cut {
     const logical = [...text].map((character) => ({ text: character }))
-    const characters = (this.direction === 'rtl' ? fromTheRight(logical) : logical).map((one) => one.text)
+    const characters = (this.direction === 'rtl' ? reorderRightToLeft(logical) : logical).map(
+      (one) => one.text,
+    )
     const stretch = width / (sumBy(characters, widthEmOf) || 1)
     const glyphs: Cut['glyphs'] = []
     let x = 0

@@ -1,4 +1,5 @@
-// What kind of type a font is. PDFs rarely say so reliably, so the name and the widths of its glyphs must tell.
+// Tells whether a font is bold, italic, monospaced and so on. The flags in PDFs are unreliable, so the name of the font
+// and the widths of its glyphs decide.
 import type { DrawnGlyph, Font } from '../model'
 import { median } from '../statistics'
 
@@ -22,7 +23,7 @@ export const PLAIN_FONT: Font = {
   hangs: false,
 }
 
-/** `glyphs` are those that a page draws in the font. */
+/** `glyphs` are the ones that a page draws in the font. */
 export function describeFont(fullName: string, glyphs: readonly DrawnGlyph[]): Font {
   const name = fullName.replace(/^[A-Z]{6}\+/, '')
   const isMath = MATH.test(name)
@@ -36,7 +37,7 @@ export function describeFont(fullName: string, glyphs: readonly DrawnGlyph[]): F
   }
 }
 
-/** Bitmap fonts choose their own unit. Returns the height of their type at font size 1, judged by the widths. */
+/** Returns the real type size at font size 1. Bitmap fonts choose their own unit, which shows in the widths. */
 export function emOf(glyphs: readonly DrawnGlyph[]): number {
   const usualWidth = median(glyphs.map(({ width }) => Math.abs(width)))
   return usualWidth > 2 || (usualWidth > 0 && usualWidth < 0.1) ? usualWidth * 2 : 1
@@ -44,7 +45,7 @@ export function emOf(glyphs: readonly DrawnGlyph[]): number {
 
 function hasEvenWidths(glyphs: readonly DrawnGlyph[]): boolean {
   const narrow = glyphs.find(({ text }) => NARROW_LETTER.test(text))
-  // The Latin letters of Chinese and Japanese faces are half as wide as the others, and no code.
+  // In Chinese and Japanese fonts all Latin letters are half an em wide, which doesn't make them code.
   if (!narrow || narrow.width === 0.5) return false
   const wide = glyphs.filter(({ text }) => WIDE_LETTER.test(text))
   return wide.length > 3 && wide.every(({ width }) => Math.abs(width - narrow.width) < 0.002)

@@ -1,4 +1,4 @@
-// Follows the operator list of pdf.js and takes down where text and shapes are drawn, in user space.
+// Follows the operator list of pdf.js and records where text and shapes are drawn, in user space.
 import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { transform } from '../../../../base/pdf/geometry'
 import type { Matrix } from '../../../../base/pdf/types'
@@ -53,7 +53,7 @@ export async function readOperators(page: PDFPageProxy): Promise<Operators> {
   return { runs: reader.runs, shapes: reader.shapes, signFonts }
 }
 
-/** Fonts that aren't in the file have no outlines. */
+/** Returns undefined for fonts that aren't embedded in the file, since pdf.js has no outlines of them. */
 function inkOfGlyph({ commonObjs }: PDFPageProxy, fontId: string, fontChar: string): Box | undefined {
   const id = `${fontId}_path_${fontChar}`
   return commonObjs.has(id) ? inkOf(commonObjs.get(id).path) : undefined
@@ -170,7 +170,7 @@ class OperatorReader {
     if (bounds) state.form ??= state.clip
   }
 
-  /** Of a form with transparency, the group has the bounds, and the form that follows it the matrix. */
+  /** For a form with transparency, only the group has the bounds. The form that follows applies the matrix. */
   #beginGroup({ matrix, bbox }: { matrix?: Matrix; bbox?: number[] }) {
     const outer = this.#state.matrix
     this.#beginForm(matrix ?? null, bbox ?? null)

@@ -15,7 +15,7 @@ export const DESCENT_EM = 0.22
 
 const MAX_SLANT_DEGREES = 5
 const BLANK = /^\s+$/
-/** Ligatures, the forms of Arabic letters, and the radicals that some writers store for Chinese characters. */
+/** Ligatures, the forms of Arabic letters, and the radicals that some programs store for Chinese characters. */
 const COMPATIBILITY_FORM = /[\ufb00-\ufdff\ufe70-\ufefc\u2f00-\u2fdf]/
 /** Those radicals that Unicode's normalisation leaves as they are. */
 const RADICALS = new Map(
@@ -24,7 +24,7 @@ const RADICALS = new Map(
     [...'母民虎西见角贝车長长门青韦页风飞食马骨鬼鱼鸟卤麦黄斉齐歯齿竜龙亀龟'],
   ),
 )
-/** Vertical writing is a line that runs downwards, with its glyphs centred on it. */
+/** Treats vertical writing as a line that runs downwards, with its glyphs centred on it. */
 const VERTICAL_TO_LINE: Matrix = [0, -1, 1, 0, DESCENT_EM - 0.5, 0]
 
 export async function readPageContent(page: PDFPageProxy): Promise<PageContent> {
@@ -57,7 +57,7 @@ export function frameOf(page: PDFPageProxy, rotation: number): Frame {
   return { width, height, rotation, matrix: matrix as Matrix, view: page.view as Rect }
 }
 
-/** A figure cut from another page still holds the text around it. */
+/** A figure that was cut out of another page still contains the text around it, but doesn't show it. */
 function isClipped({ matrix, width, run: { clip } }: DrawnGlyph): boolean {
   const [x, y] = applyTransform([width / 2, Math.abs(width) / 2], matrix)
   return x < clip.left - 1 || x > clip.right + 1 || y < clip.top - 1 || y > clip.bottom + 1
@@ -133,7 +133,7 @@ function placeGlyph(
 function placeShapes(shapes: Shape[], frame: Frame): Shape[] {
   const forms = new Map<Box | undefined, Box | undefined>()
   for (const { form } of shapes) {
-    // Some writers wrap the whole page into a form.
+    // Some programs wrap the whole page in a form.
     const isFigure = form && areaOf(form) < frame.width * frame.height * 0.6
     if (isFigure && !forms.has(form)) forms.set(form, transformBox(form, frame.matrix))
   }

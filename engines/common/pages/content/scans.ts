@@ -1,4 +1,4 @@
-// Pages that are pictures: their text comes from recognition or an invisible layer, their figures from the ink.
+// Reads pages that are pictures. Their glyphs come from text recognition, their figures and rules from the ink.
 import { range, sumBy } from 'es-toolkit'
 import { rgbToHex } from '../../../../base/pdf/hex-colors'
 import { distance, type Point } from '../../../../base/reading-order'
@@ -97,7 +97,7 @@ function measureLine({ text, boxes }: RecognizedLine, scale: number) {
   return { characters, box, unit, direction, size }
 }
 
-/** Returns the patches of ink that the glyphs don't explain, pictures and rules, and the colour around them. */
+/** Returns the patches of ink that belong to no glyph, as pictures and rules, and the colour of the paper. */
 export function readInk(
   { canvas, scale }: PagePicture,
   glyphs: readonly Glyph[],
@@ -137,7 +137,7 @@ export function readInk(
   return { shapes, paperColor: rgbToHex(red, paper, blue) }
 }
 
-/** Empties the grid. */
+/** Returns a box for each group of adjacent cells with ink. Clears `ink`. */
 function connectedPatches(ink: Uint8Array, columns: number): Box[] {
   const patches: Box[] = []
   for (let start = ink.indexOf(1); start >= 0; start = ink.indexOf(1, start)) {

@@ -3,7 +3,7 @@
 import { type Box, boxAround } from '../box'
 import { PATH_STEP_LENGTHS } from './paths'
 
-/** In parts of an em above the baseline: how far up the ink of a character begins and ends. */
+/** The heights between which the lower and the upper edge of a character's ink lie, in em above the baseline. */
 interface Reach {
   bottom: [least: number, most: number]
   top: [least: number, most: number]
@@ -33,7 +33,7 @@ export function isSignFont(inks: ReadonlyMap<string, Box | undefined>): boolean 
   return signs.length > inks.size * MIN_SIGN_SHARE
 }
 
-/** Takes the steps of a glyph's outline as pdf.js gives them. */
+/** Returns the box around an outline, which pdf.js gives as a list of path steps. */
 export function inkOf(outline: Float32Array): Box | undefined {
   const points: Box[] = []
   for (let at = 0; at < outline.length; ) {

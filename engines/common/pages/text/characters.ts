@@ -1,4 +1,4 @@
-// The characters that the glyphs of one line spell: with blanks, with accents on their letters, in reading order.
+// Turns the glyphs of a line into characters in reading order, with blanks between words and accents on their letters.
 import { COMBINING_ACCENTS } from '../../../../base/pdf/combining-accents'
 import { centerX } from '../box'
 import type { Glyph } from '../model'
@@ -23,7 +23,7 @@ export const isRightToLeft = (glyphs: readonly Glyph[]) =>
   glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text)) &&
   shareOf(glyphs, ({ text }) => RIGHT_TO_LEFT.test(text)) > 0.4
 
-/** `glyphs` stand from left to right. */
+/** `glyphs` must be sorted from left to right. */
 export function toCharacters(glyphs: readonly Glyph[]): Character[] {
   const characters: Character[] = []
   const minBlankEm = MIN_BLANK_EM + letterSpacingEm(glyphs)
@@ -38,7 +38,7 @@ export function toCharacters(glyphs: readonly Glyph[]): Character[] {
       characters.push({ text: ' ', glyphs: [] })
     characters.push({ text: glyph.text.replace(UNPRINTABLE, ''), glyphs: [glyph] })
   }
-  return isRightToLeft(glyphs) ? fromTheRight(characters) : characters
+  return isRightToLeft(glyphs) ? reorderRightToLeft(characters) : characters
 }
 
 function letterSpacingEm(glyphs: readonly Glyph[]): number {
@@ -73,8 +73,8 @@ function overprint(characters: Character[], glyph: Glyph): boolean {
   return true
 }
 
-/** Turns the order on the page into that of reading, or back. Numbers and Latin words keep their direction. */
-export function fromTheRight<T extends { text: string }>(characters: T[]): T[] {
+/** Turns the order from left to right into the reading order, or back. Numbers and Latin words keep their direction. */
+export function reorderRightToLeft<T extends { text: string }>(characters: T[]): T[] {
   const reversed = characters.toReversed()
   const kinds = reversed.map(({ text }) =>
     LEFT_TO_RIGHT.test(text) ? 'L' : RIGHT_TO_LEFT.test(text) ? 'R' : 'N',

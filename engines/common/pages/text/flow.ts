@@ -1,4 +1,4 @@
-// Follows the running text from page to page: its references, and paragraphs that go on in the next column.
+// Follows the running text from page to page, to find references and paragraphs that continue in the next column.
 import { widthOf } from '../box'
 import { entryEndOf } from '../layout/contents'
 import { haveSameSize, textStart } from '../layout/paragraphs'
@@ -39,13 +39,13 @@ export class TextFlow {
     }
   }
 
-  /** Call it for each page, in ascending order. */
-  follow(blocks: readonly Block[], pageIndex: number): TextBlock[] {
+  /** Returns the blocks with their text. Must be called for each page, in ascending order. */
+  addPage(blocks: readonly Block[], pageIndex: number): TextBlock[] {
     if (this.#last && pageIndex > this.#last.pageIndex + 2) this.#last = undefined
     return blocks.map((block) => this.#add(block, pageIndex))
   }
 
-  /** Call it between two pages that don't follow each other. */
+  /** Must be called between two pages that don't follow each other. */
   interrupt() {
     this.#last = undefined
     this.#isInReferences = false
@@ -60,7 +60,7 @@ export class TextFlow {
     }
     const isElsewhere =
       last && (last.isInterrupted || last.pageIndex !== pageIndex || last.block.column !== block.column)
-    if (isElsewhere && goesOn(last.block, block)) {
+    if (isElsewhere && continuesBlock(last.block, block)) {
       block.kind = last.block.kind
       block.continues = jointBetween(last.block.lines.at(-1)?.text ?? '', rawTextOf(block), this.#vocabulary)
     }
@@ -74,7 +74,7 @@ export class TextFlow {
     // A section may also be about references, and an appendix may follow them without a heading.
     const isEntry =
       block.kind === 'listItem' ||
-      (block.kind === 'paragraph' && (YEAR.test(rawTextOf(block)) || hangsOut(block)))
+      (block.kind === 'paragraph' && (YEAR.test(rawTextOf(block)) || hasHangingIndent(block)))
     return this.#isInReferences && isEntry ? 'reference' : block.kind
   }
 
@@ -102,10 +102,10 @@ export class TextFlow {
   }
 }
 
-const hangsOut = ({ lines: [first, second], size }: Block) =>
+const hasHangingIndent = ({ lines: [first, second], size }: Block) =>
   first && second && second.left - first.left > size * 0.5
 
-function goesOn(before: TextBlock, block: TextBlock): boolean {
+function continuesBlock(before: TextBlock, block: TextBlock): boolean {
   if (before.kind === 'code' || block.kind === 'code') return before.kind === block.kind
   const isReference = before.kind === 'reference'
   const fits = isReference ? ['reference', 'paragraph'].includes(block.kind) : block.kind === 'paragraph'

@@ -12,7 +12,7 @@ import type { Character } from './characters'
  */
 const FORMULA =
   /(?:f+ ?)?(?:[(nv][(nvp]*(?: ?o ?| (?=M))?)?[mM](?:[mMnv()o]|p(?=[mMn])| (?=[mMo])|(?<=[Mo]) (?=[(nv])|p (?=m[^ ]*\))| ?f+ ?(?=[(mMnv]))*/g
-/** What stands between "1" and "n" in "1, . . . , n". */
+/** Matches the text between "1" and "n" in "1, . . . , n". */
 const ELLIPSIS = /^,? ?(?:(?:\. ?){3}|…),? ?$/
 const LETTER = /^[\p{Lu}\p{Ll}]/u
 
@@ -25,7 +25,7 @@ const LOWERED = scriptForms('0123456789+−-=()aehijklmnoprstuvx,', '₀₁₂�
 
 type Range = [start: number, end: number]
 
-/** Returns ranges of `characters`. */
+/** Returns the ranges of `characters` that are formulas. */
 export function findInlineFormulas(characters: readonly Character[], line: Line): Range[] {
   const math = characters.map((_, at) => isMath(characters, at, line))
   if (!math.includes(true)) return []
@@ -113,7 +113,7 @@ function shiftOf(character: Character | undefined, line: Line): Shift {
 function isMath(characters: readonly Character[], at: number, line: Line): boolean {
   const [glyph, next] = [characters[at]?.glyphs[0], characters[at + 1]]
   if (!glyph?.source || glyph.source.run.isInvisible) return false
-  // The logos of C++ and LaTeX have raised signs too, but are words.
+  // The plus signs of "C++" may be raised, but are no formula.
   if (
     glyph.text === '+' &&
     [1, 2].some((back) => characters[at - back]?.text === 'C' && /[C+]/.test(characters[at - 1]?.text ?? ''))
@@ -121,5 +121,6 @@ function isMath(characters: readonly Character[], at: number, line: Line): boole
     return false
   if (isMathGlyph(glyph)) return true
   if (shiftOf(characters[at], line) === 'none') return false
+  // The logo "LaTeX" raises and lowers capitals in front of others.
   return !(/\p{Lu}/u.test(glyph.text) && /\p{Lu}/u.test(next?.text ?? '') && shiftOf(next, line) === 'none')
 }

@@ -1,4 +1,4 @@
-// The text of a block: its lines joined, with styles and inline formulas.
+// Joins the lines of a block into one text with styles and inline formulas.
 import { isSplitWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../../base/hyphenation'
 import type { Glyph, Joint, Line, Span } from '../model'
 import { type Character, isUnspaced, toCharacters } from './characters'
@@ -18,7 +18,7 @@ export function spansOfLines(lines: readonly Line[], vocabulary: Vocabulary): Sp
 
 export const textOfSpans = (spans: readonly { text: string }[]) => spans.map(({ text }) => text).join('')
 
-/** Changes `spans`, and none of `next`. */
+/** Appends to `spans` in place. The spans in `next` stay unchanged. */
 export function appendSpans(spans: Span[], next: readonly Span[], joint: Joint) {
   const last = spans.at(-1)
   if (last && joint === 'dropHyphen') spans[spans.length - 1] = { ...last, text: last.text.slice(0, -1) }
