@@ -11,7 +11,7 @@ import { SENTENCE_END } from './patterns'
 import { findLines, isCode, isProse, startsWithMark } from './segments'
 import { countUnruledRows } from './tables'
 
-/** Code has empty lines in it. */
+/** Code may contain empty lines, so its lines can be this far apart. */
 const MAX_CODE_GAP_EM = 2.9
 const MAX_FORMULA_GAP_EM = 0.15
 
@@ -42,7 +42,7 @@ export const toBlock = (kind: BlockKind, lines: Line[], column: Box): Block => (
   size: median(lines.map(({ size }) => size)),
 })
 
-/** A line of code or a figure that sticks out doesn't widen the column. */
+/** Returns the area between the usual edges of the prose, so that a line that sticks out doesn't widen the column. */
 function textAreaOf(lines: readonly Line[], area: Box): Box {
   const prose = lines.filter((line) => isProse(line) && !isCode(line))
   if (prose.length < 5) return area
@@ -91,7 +91,7 @@ function groupLines(lines: readonly Line[], measures: ColumnMeasures): Block[] {
 const isPartOfFormulaAbove = (above: Line[], formula: Line[]) =>
   boxAround(formula).top - boxAround(above).bottom < (formula[0] as Line).size * MAX_FORMULA_GAP_EM
 
-/** The numbers of a listing's lines are often set in another face. */
+/** Tells whether a line is code, apart from a line number in front, which is often set in another font. */
 const isCodeLine = (line: Line) =>
   isCode(line) ||
   (/^\d+$/.test(line.segments[0]?.text ?? '') &&

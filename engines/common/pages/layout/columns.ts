@@ -10,7 +10,7 @@ import { findLines, isCode, isProse } from './segments'
 export type Item = Segment | Float
 
 export interface Column {
-  /** Left and right are the edges of the text that the column may have. */
+  /** The room for text. It is wider than the items if they are short lines above or below two columns. */
   area: Box
   items: Item[]
 }
@@ -82,14 +82,14 @@ function sectionsAlong(x: number, items: Item[], bodySize: number): Section[] {
   }
   return groups
     .filter((group) => group.length > 1)
-    .flatMap((group) => splitWhereFileDoes(group, x, bodySize))
+    .flatMap((group) => splitByFileOrder(group, x, bodySize))
     .map((group) => {
       const [left, right] = partition(group, (item) => item.left < x - 1)
       return { left, right }
     })
 }
 
-/** The last line of a paragraph that stands across the gutter may end before it. */
+/** Tells whether `item` is the short last line of a paragraph that stands across the gutter. */
 function isLastLineOf(crossing: readonly Item[], item: Item, others: readonly Item[]): boolean {
   if (!isSegment(item)) return false
   const pitchTo = (other: Item) =>
@@ -132,7 +132,7 @@ function overfullLines(crossing: Item[], items: Item[], x: number, bodySize: num
  * A gap across both columns may be chance, or part the authors' names from the text. The order in the file decides,
  * unless that order goes row by row anyway.
  */
-function splitWhereFileDoes(items: Item[], x: number, bodySize: number): Item[][] {
+function splitByFileOrder(items: Item[], x: number, bodySize: number): Item[][] {
   if (sideChanges(items, x) > items.length / 4) return [items]
   const sorted = items.toSorted((a, b) => a.top - b.top)
   const orders = sorted.map((item) => (isSegment(item) ? item.order : Number.NaN))
@@ -154,7 +154,7 @@ function splitWhereFileDoes(items: Item[], x: number, bodySize: number): Item[][
   return parts
 }
 
-/** One column that begins lower than the other, or ends higher, is no reason to cut them. */
+/** Tells whether both columns end at a gap. If only one of them ends higher or begins lower, they stay whole. */
 function endsBand(above: Item[], below: Item[], x: number, bodySize: number): boolean {
   const isRight = (item: Item) => item.left >= x - 1
   // The headings of two columns stand at their edges, unlike the names above them.
@@ -179,7 +179,7 @@ function sideChanges(items: Item[], x: number): number {
   return sides.filter((side, at) => at > 0 && side !== sides[at - 1]).length
 }
 
-/** Tables, code with comments and formulas also leave gutters; they are read row by row. */
+/** Tells columns from tables, code with comments and formulas, which have gutters too but are read row by row. */
 function isColumnPair({ left, right }: Section, bodySize: number): boolean {
   const sides = [left, right]
   if (sides.some((side) => !side.length || widthOf(boxAround(side)) < bodySize * MIN_COLUMN_WIDTH_EM))

@@ -20,7 +20,7 @@ export function countPlainEntries(lines: readonly Line[], start: number): number
   return end - start < MIN_ENTRIES ? 0 : end - start
 }
 
-/** Returns the glyphs that end an entry. */
+/** Returns the row of dots and the page number, or undefined if the line doesn't end an entry. */
 export function entryEndOf(line: Line, isPlainEntry = false): { dots: Glyph[]; number: Glyph[] } | undefined {
   const text = isPlainEntry ? plainNumberOf(line) : LEADER.exec(line.text)?.[0]
   const length = text?.replace(/\s/g, '').length ?? 0

@@ -34,7 +34,7 @@ const MIN_FIGURE_SIDE_EM = 2.2
 const MAX_LABEL_GAP_EM = 1.1
 const MAX_TITLE_GAP_EM = 3
 const MAX_CAPTION_DISTANCE_EM = 12
-/** Of a shape's area. With more running text on it, the shape is that text's frame or background. */
+/** The share of a shape's area that running text may cover. With more, the shape is the text's frame or background. */
 const MAX_PROSE_COVER = 0.22
 
 /** Returns the floats, and the segments that belong to none. */
@@ -67,7 +67,7 @@ export function findFloats(
   const rules = page.shapes.filter((shape) => shape.kind === 'rule' && isFree(shape))
   for (const table of findRuledTables(rules, rest, bodySize)) add('table', table)
   for (const cluster of straight.filter(isFree).filter(isFigure)) {
-    // Fewer shapes are a frame around some words, or the bars of a formula.
+    // A few shapes without a caption are a frame around some words, or the bars of a formula.
     const hasCaption = captions.some(
       (caption) => caption.top > cluster.bottom && areNear(cluster, caption, bodySize * 2),
     )
@@ -83,7 +83,7 @@ export function findFloats(
   return { floats, rest }
 }
 
-/** Panels beside the text that hold only a number or letter, by which one finds a chapter or an article. */
+/** Returns the panels beside the text that hold only the number or letter of a chapter or an article. */
 const thumbIndexes = (shapes: readonly Shape[], segments: readonly Segment[], text: Box) =>
   shapes
     .filter((shape) => shape.kind === 'panel' && overlapX(shape, text) <= 0)
@@ -178,7 +178,7 @@ function figureAbove(
   return boxAround([around, ...between])
 }
 
-/** Takes the ticks, axis titles and legends around a figure out of `rest`. Turned labels are among the `shapes`. */
+/** Moves the ticks, axis titles and legends around a figure from `rest` into it. `shapes` include sideways labels. */
 function attachLabels(figure: Float, rest: Segment[], shapes: readonly Shape[], bodySize: number) {
   const running = rest.filter(isRunningText)
   const belongsToText = (segment: Segment) =>

@@ -1,4 +1,4 @@
-// Which lines of a column are display formulas.
+// Finds the display formulas among the lines of a column.
 import { type Box, boxAround, overlapX, overlapY, widthOf } from '../box'
 import type { Glyph, Line } from '../model'
 import { shareOf } from '../statistics'
@@ -30,7 +30,7 @@ export function findDisplayFormulas(lines: readonly Line[], area: Box): Line[][]
   return formulas
 }
 
-/** The part of a line's glyphs that spell words in the type of the text. */
+/** Returns the share of a line's glyphs that belong to words of normal size. */
 function wordShare({ glyphs, size }: Line): number {
   let text = ''
   for (const [at, glyph] of glyphs.entries()) {
@@ -41,7 +41,7 @@ function wordShare({ glyphs, size }: Line): number {
   return words.join('').length / glyphs.length
 }
 
-/** Some journals put the number on the left. That of a list item stands closer to its text. */
+/** Tells whether a line has the number of a formula. On the left that is further from the text than a list's number. */
 function isNumbered({ segments, size, text, glyphs }: Line): boolean {
   const [first, second] = segments
   if (second && EQUATION_NUMBER.test(segments.at(-1)?.text ?? '')) return true
@@ -70,7 +70,7 @@ function isDisplayed(line: Line, previous: Line | undefined, area: Box): boolean
   )
 }
 
-/** Limits, numerators, further rows, and a number that stands on a line of its own. */
+/** Tells whether a line next to a formula belongs to it: limits, numerators, further rows, or its number. */
 function isPartOf(formula: Box, line: Line | undefined, area: Box): boolean {
   if (!line || LEADER.test(line.text)) return false
   const words = wordShare(line)

@@ -70,7 +70,7 @@ export function findRunningHeads(
   })
 }
 
-/** A logo or a banner: it stands at the edge, without a caption, and is the same on a neighbouring page. */
+/** Tells whether a float is a logo or banner at the edge of the page, which a neighbouring page repeats. */
 export function isLetterhead(box: Box, page: PageText, neighbours: readonly PageText[]): boolean {
   const edge = page.frame.height * MAX_HEAD_DEPTH
   if (box.bottom > edge && box.top < page.frame.height - edge) return false
@@ -86,12 +86,12 @@ export function isLetterhead(box: Box, page: PageText, neighbours: readonly Page
   return neighbours.some((other) => contentOf(other) === contentOf(page))
 }
 
-/** Remarks beside the text that are too narrow to be taken for a column. They would share lines with the text. */
+/** Returns remarks beside the text. They are too narrow to be found as a column and would join lines of text. */
 export function findMarginNotes(segments: readonly Segment[], bodySize: number): Segment[] {
   const text = boxAround(segments.filter(isProse))
   const notes = segments.filter((one) => overlapX(text, one) < -bodySize * MIN_NOTE_GAP_EM)
   const sides = partition(notes, ({ left }) => left < text.left)
-  // The numbers and signs of lists hang there too.
+  // The numbers and bullets of lists may stand there too.
   const hasWords = (side: Segment[]) => side.every((one) => /\p{L}{2}/u.test(one.text))
   return sides
     .filter((side) => hasWords(side) && widthOf(boxAround(side)) < bodySize * MIN_COLUMN_WIDTH_EM)
@@ -156,7 +156,7 @@ function sharesWords(row: Row, other: Row): boolean {
   return intersection(wordsOf(row), wordsOf(other)).some((words) => words.length > 3)
 }
 
-/** Footnotes are numbered too, but their numbers are raised. */
+/** Returns the numbers at both ends of a row, except for the raised number of a footnote. */
 const outerNumbers = ({ segments }: Row) =>
   segments.flatMap(({ text, glyphs, size }) => {
     const [leading, trailing] = [/^\d+(?!\S)/.exec(text), /(?<!\S)\d+$/.exec(text)]

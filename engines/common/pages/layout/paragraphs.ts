@@ -1,4 +1,4 @@
-// Where one paragraph ends and the next begins, within a column.
+// Tells where paragraphs end within a column.
 import { type Box, boxAround, centerX, widthOf } from '../box'
 import type { Line } from '../model'
 import { median } from '../statistics'
@@ -21,7 +21,7 @@ export interface ColumnMeasures {
   area: Box
   /** The distance of baselines within a paragraph, as a multiple of the size. */
   pitchEm(size: number): number
-  /** Recognised lines have less exact boxes. */
+  /** Recognised lines have less exact boxes, so their positions and sizes may differ more. */
   isScan: boolean
 }
 
@@ -51,7 +51,7 @@ export function measurePitch(columns: readonly Line[][]): ColumnMeasures['pitchE
 export const haveSameSize = (a: { size: number }, b: { size: number }, tolerance = 0.06) =>
   Math.abs(a.size - b.size) < Math.max(a.size, b.size) * tolerance
 
-/** Where the text of a list item begins, behind its bullet or number. */
+/** Returns the left edge of a line's text, behind its bullet or number if it has one. */
 export function textStart(line: Line): number {
   const marker = (BULLET.exec(line.text) ??
     ITEM_NUMBER.exec(line.text) ??
@@ -88,7 +88,7 @@ export function continuesParagraph(
   if (startsWithMark(line) && (startsWithMark(first) || !isMidSentence)) return false
   if (hasLabel && (textStart(first) > first.left ? line.left < textStart(first) - 1 : !isMidSentence))
     return false
-  // The lines of a title are broken by hand.
+  // The lines of a title are broken by hand, so a short one doesn't end it.
   if (
     size > MIN_TITLE_SIZE_PT &&
     (isBold(line) || measures.isScan) &&
@@ -138,7 +138,7 @@ export function isIndentedStart(previous: Line, line: Line, next: Line | undefin
   return isFull && isOutdented && [line, next].some(({ left }) => Math.abs(previous.left - left) < 1)
 }
 
-/** A bold lead may fill a whole line; a heading is followed by a break. */
+/** Tells whether the paragraph ends because bold type begins or ends. It goes on if the bold start fills its line. */
 function changesWeight(paragraph: readonly Line[], line: Line, area: Box): boolean {
   const previous = paragraph.at(-1) as Line
   if (isBold(line)) return !previous.glyphs.at(-1)?.font.isBold && !STARTS_LOWERCASE.test(line.text)
@@ -172,8 +172,8 @@ function changesIndent(paragraph: readonly Line[], line: Line, readsOn: boolean)
 }
 
 /**
- * Tells whether the paragraph ends above `line` because its last line is too short. It would have had room for the first
- * word of `line`.
+ * Tells whether the paragraph ends above `line` because its last line is too short: it would have had room for the
+ * first word of `line`.
  */
 function endsEarly(
   paragraph: readonly Line[],

@@ -19,7 +19,7 @@ export const BULLET = /^(?:[•◦▪▫■□●○‣⁃►▶▸✓➢◆◇�
 export const ITEM_NUMBER =
   /^(?:\(?(?:\d{1,2}|[a-z]|[ivx]{1,4})\)\s+|(?:\d{1,2}|[a-z]|[ivx]{1,4})\.\s+|\d{1,2}、|（\d{1,2}）)(?=\S)/u
 export const REFERENCE_LABEL = /^\[[\w+]{1,8}\]\s/
-/** Some journals put no heading above their references. */
+/** Matches references also where no heading stands above them, as in some journals. */
 export const AUTHOR_AND_YEAR = /^\p{Lu}[\p{L}’'-]+, \p{Lu}\..*\b(1[6-9]|20)\d\d/u
 export const EQUATION_NUMBER = /^\((?:[A-Z]\.?)?\d+(?:\.\d+)*[a-z′']?\)$/
 /** An entry in a list of symbols: "k = thermal conductivity". */

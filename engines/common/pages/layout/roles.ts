@@ -58,7 +58,7 @@ function markTitle(blocks: Block[], { frame }: PageContent, bodySize: number) {
   }
 }
 
-/** Browsers draw bullets as shapes. */
+/** Tells whether there is a round shape in front of the block. Browsers draw bullets like that. */
 function hasDrawnBullet({ lines, size }: Block, { shapes }: PageContent): boolean {
   const first = lines[0] as Line
   const place = { ...first, left: first.left - size * 1.6, right: first.left }
@@ -95,7 +95,7 @@ function isHeading(block: Block, bodySize: number): boolean {
   return isCapitals || isItalic
 }
 
-/** A short line that stands apart above a paragraph. A scan doesn't tell its weight; other pages must show a difference. */
+/** Makes headings of short lines that stand apart above a paragraph and, except on scans, differ from it in looks. */
 function markLoneHeadings(column: Block[], isScan: boolean) {
   const lookOf = (block: Block) => mostCommon(glyphsOf(block), ({ color, font }) => `${color}${font.isSans}`)
   for (const [at, block] of column.entries()) {
@@ -177,7 +177,7 @@ function markTableNotes(column: Block[], bodySize: number) {
   }
 }
 
-/** What a caption names becomes one block, also where its parts are far apart or are only text. */
+/** Joins the parts of each figure and table with a caption into one block, also if they are far apart or only text. */
 function gatherCaptioned(column: Block[], bodySize: number): Block[] {
   const blocks = [...column]
   const claimed = new Set<Block>()
@@ -208,7 +208,7 @@ function indexOrEnd(blocks: Block[], wanted: ReadonlySet<Block>): number {
   return index < 0 ? blocks.length : index
 }
 
-/** `side` leads away from the caption. The parts end with the last figure or table before running text. */
+/** Returns the blocks up to the last figure or table before running text. `side` begins next to the caption. */
 function partsNextTo(caption: Block, side: Block[], kind: 'figure' | 'table', bodySize: number): Block[] {
   const parts: Block[] = []
   for (const block of side) {
@@ -224,7 +224,7 @@ function partsNextTo(caption: Block, side: Block[], kind: 'figure' | 'table', bo
   return parts.slice(0, parts.findLastIndex((part) => wanted.includes(part.kind)) + 1)
 }
 
-/** The captions of a figure's parts begin with "(a)", and belong to it. */
+/** Captions like "(a) Before" don't count as running text, since they belong to the parts of a figure. */
 const isRunning = ({ lines }: Block, kind: 'figure' | 'table') =>
   lines.some(({ segments }) => segments.some(isProse)) &&
   !(kind === 'figure' && /^\([a-z]\)/.test(lines[0]?.text ?? ''))

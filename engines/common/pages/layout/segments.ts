@@ -1,4 +1,4 @@
-// From glyphs to segments, and from the segments of a column to its lines.
+// Joins glyphs to segments, and the segments of a column to lines.
 import { maxBy, partition, pull } from 'es-toolkit'
 import { boxAround, extend, heightOf, overlapX, overlapY, widthOf } from '../box'
 import { ASCENT_EM, DESCENT_EM } from '../content/page-content'
@@ -13,11 +13,11 @@ const MIN_INITIAL_SIZE_RATIO = 1.9
 const MIN_PROSE_WIDTH_EM = 12
 
 export function findSegments(glyphs: readonly Glyph[]): Segment[] {
-  const segments = joinNeighbours(followFile(glyphs)).map(toSegment)
+  const segments = joinNeighbours(piecesInFileOrder(glyphs)).map(toSegment)
   return attachInitials(segments).sort((a, b) => a.order - b.order)
 }
 
-/** From top to bottom. Indices, exponents and the parts of small fractions join the line that they reach into. */
+/** Returns lines from top to bottom. Indices, exponents and small fractions join the line that they reach into. */
 export function findLines(segments: readonly Segment[]): Line[] {
   const rows: { band: Segment; segments: Segment[] }[] = []
   for (const segment of segments.toSorted((a, b) => widthOf(b) - widthOf(a))) {
@@ -76,14 +76,14 @@ export const isProse = (segment: Segment) =>
   widthOf(segment) >= segment.size * MIN_PROSE_WIDTH_EM &&
   (segment.text.match(/\p{L}/gu)?.length ?? 0) > segment.text.length * 0.55
 
-/** The largest size that a fair part of the words have: small capitals and indices are smaller, code often too. */
+/** Returns the largest size that a fair part of the words have, since small capitals, indices and code are smaller. */
 function typeSizeOf(glyphs: readonly Glyph[]): number {
   const words = glyphs.filter(({ font }) => !font.isMath && !font.isMono)
   const sizes = (words.length > 2 ? words : glyphs).map(({ size }) => size).sort((a, b) => b - a)
   return sizes[Math.floor(sizes.length * 0.12)] ?? 0
 }
 
-/** The limit of a sum within a paragraph may stand clear of its line. */
+/** Tells whether `limit` belongs to a sum within a line of text, although it may stand clear of the line. */
 const isLimitOf = (line: readonly Segment[], limit: Segment) =>
   line.some((segment) => isProse(segment) && limit.size < segment.size * 0.85) &&
   line.some(({ glyphs }) =>
@@ -106,11 +106,11 @@ interface Piece {
   anchor: Glyph
 }
 
-function followFile(glyphs: readonly Glyph[]): Piece[] {
+function piecesInFileOrder(glyphs: readonly Glyph[]): Piece[] {
   const pieces: Piece[] = []
   for (const glyph of glyphs) {
     const piece = pieces.at(-1)
-    if (piece && goesOn(piece, glyph)) {
+    if (piece && continuesPiece(piece, glyph)) {
       piece.glyphs.push(glyph)
       piece.right = Math.max(piece.right, glyph.right)
       if (glyph.size > piece.anchor.size * 1.05 && !glyph.font.hangs) piece.anchor = glyph
@@ -121,7 +121,7 @@ function followFile(glyphs: readonly Glyph[]): Piece[] {
   return pieces
 }
 
-function goesOn({ anchor, right, glyphs }: Piece, glyph: Glyph): boolean {
+function continuesPiece({ anchor, right, glyphs }: Piece, glyph: Glyph): boolean {
   const size = Math.max(anchor.size, glyph.size)
   const isInitial = glyphs.length === 1 && anchor.size > glyph.size * MIN_INITIAL_SIZE_RATIO
   const isBeside = glyph.font.hangs
@@ -161,7 +161,10 @@ function isNextTo(before: Piece, piece: Piece): boolean {
   return Math.max(...sizes) < size * MIN_INITIAL_SIZE_RATIO && gapEm < MAX_WORD_GAP_EM && !collides
 }
 
-/** Puts `more` before the first glyph that stands right of their start. */
+/**
+ * Inserts `more` in one piece before the first glyph to the right of its centre. A second copy of the same text, as for
+ * a shadow, goes to the end.
+ */
 function insertGlyphs(glyphs: Glyph[], more: readonly Glyph[]) {
   const { left, right } = boxAround(more)
   const isCopy =

@@ -1,4 +1,4 @@
-// Tables: where they are, and their cells where rows and columns are clear.
+// Finds tables, and reads their cells if the rows and columns are clear.
 import {
   type Box,
   boxAround,
@@ -20,7 +20,7 @@ import { CAPTION, EQUATION_NUMBER, LEADER, STARTS_LOWERCASE } from './patterns'
 import { findLines, isCode, isProse, MAX_WORD_GAP_EM } from './segments'
 
 const MIN_RULE_WIDTH_EM = 5
-/** Wider stretches side by side are the columns of a page. */
+/** At least one column of a long table is narrower than this. Otherwise they are columns of the page. */
 const MAX_NARROW_COLUMN_EM = 13
 /** A wider column with more lines of prose than these is running text beside something else. */
 const MAX_CELL_WIDTH_EM = 20
@@ -31,7 +31,7 @@ const MIN_UNRULED_ROWS = 3
 interface Band {
   box: Box
   segments: Segment[]
-  /** What is "open" may be part of a table, like a head that spans columns. */
+  /** An "open" band, like a head that spans columns, belongs to a table if there are columns above or below it. */
   content: 'columns' | 'open' | 'other'
 }
 
