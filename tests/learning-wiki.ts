@@ -1,12 +1,12 @@
 // Steps in the learning wiki, with a stand-in for the model that answers by the schema of each question.
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
 import type { WikiRecord } from '../ui/wiki/record'
 import type { RunningApp } from './running-app'
 import { startLearningService } from './stand-ins/learning-service'
 import { startChatService } from './stand-ins/start-chat-service'
 
-/** Each question starts a process of the agent. */
+/** For one question to the agent, which starts a process for it. */
 export const RUN = { timeout: 200_000 }
 
 /** Call it at the top of a test file. The sources are searched for the words "whale", "engine" and "tax". */
@@ -61,12 +61,18 @@ export async function createWiki(page: Page, ...sources: string[]) {
   await page.getByText(`已处理 ${sources.length} 个资料，失败 0 个。`).waitFor()
 }
 
-/** Starts a run, and waits until it has succeeded or failed. */
+/**
+ * Starts a run, and waits until it has succeeded or failed. A run asks a dozen questions, so only the time of each step
+ * is limited.
+ */
 export async function generate(page: Page, need = 'whale') {
   await page.getByRole('textbox', { name: '补充目标' }).fill(need)
   await button(page, '生成页面').click()
   await button(page, '停止').waitFor()
-  await button(page, '停止').waitFor({ ...RUN, state: 'hidden' })
+  const status = page.getByRole('status').filter({ has: button(page, '停止') })
+  const readStep = () => status.allTextContents()
+  for (let step = await readStep(); step.length; step = await readStep())
+    await expect.poll(readStep, RUN).not.toEqual(step)
 }
 
 export async function openPage(page: Page, title: string) {
