@@ -1,4 +1,4 @@
-// Only the title of an entry in a table of contents is translated. Its page number keeps its place.
+// Separates the page numbers in a table of contents, so that they stay in place while the titles are translated.
 import { boxAround } from '../common/pages/box'
 import { toSegment } from '../common/pages/layout/segments'
 import type { AnalyzedPage, Glyph, Line, TextBlock } from '../common/pages/model'

@@ -41,7 +41,7 @@ async function translate(job: Job, options: unknown) {
   const { filePath, targetLang = DEFAULT_TARGET, sourceLang = 'auto', pageRange, onProgress } = request
   const language = findTranslationLanguage(targetLang)
   if (!language) throw new EngineError(texts.unknownLanguage(targetLang))
-  const asking = {
+  const task = {
     ...(await chooseModel(context, request)),
     target: language.name,
     source: findTranslationLanguage(sourceLang)?.name ?? sourceLang,
@@ -64,9 +64,9 @@ async function translate(job: Job, options: unknown) {
   const child = startChild<typeof operations>(job, 'translate')
   const source = { path: filePath, pdfjsFolder: context.resolveLibrary('pdfjs-host') }
   const paragraphs = await child.call('read', { source, language, pageRange }, reporter('reading'))
-  const kept = await KeptTranslations.open(context.pluginDataDir, filePath, asking)
+  const kept = await KeptTranslations.open(context.pluginDataDir, filePath, task)
   const translations = await translateTexts(job, paragraphs, {
-    ...asking,
+    ...task,
     kept,
     onProgress: reporter('asking'),
   })

@@ -1,4 +1,4 @@
-// What the service has answered for a document, kept on disk until a run succeeds, so that nothing is paid twice.
+// Keeps the translations of a document on disk until a run succeeds, so that a second run doesn't pay for them again.
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
@@ -23,7 +23,7 @@ export class KeptTranslations {
     await mkdir(folder, { recursive: true })
     const translations = new Map<string, string>()
     for (const path of await filesOf(folder, key)) {
-      // A file that a crash cut short, or that another job has just removed, is asked for again.
+      // A crash may have cut the file short, or another job may just have removed it. Its texts are translated again.
       const stored = parseJsonOrUndefined(await readFile(path, 'utf8').catch(() => ''))
       for (const [source, translation] of storedPairs.safeParse(stored).data ?? [])
         translations.set(source, translation)

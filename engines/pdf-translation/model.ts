@@ -1,10 +1,10 @@
-// What the pages hand to the typesetter: paragraphs, and the flows in which they stand.
+// The paragraphs to translate, and the flows in which they are typeset.
 import type { Box } from '../common/pages/box'
 import type { Span } from '../common/pages/model'
 import type { Cut } from './rewrite/cuts'
 
 export interface Paragraph {
-  /** A formula's text is its mark. */
+  /** The text of a formula is its mark, like "{v1}". */
   spans: Span[]
   /** The formulas by the marks that stand for them in the text. */
   formulas: Map<string, Cut>
@@ -29,7 +29,7 @@ export interface Look {
   isHeading: boolean
   /** The font of most of its letters. */
   fontName: string
-  /** Some of its letters, and how wide they are together. */
+  /** Some of its letters and their total width, by which a font of similar width is chosen. */
   sample: { letters: string; widthEm: number }
 }
 
@@ -42,13 +42,13 @@ export interface Flow {
   parts: Part[]
 }
 
-/** Where the source of a paragraph stands. It has several parts when it goes on elsewhere, and is set in all of them. */
+/** The place of a paragraph in the source. One that continues elsewhere has several parts, all of which are set. */
 export interface Part extends Box {
   paragraph: Paragraph
   firstBaseline: number
   lastBaseline: number
   lineCount: number
-  /** The lines of the source that follow in later parts. */
+  /** The number of source lines in later parts of the paragraph. */
   laterLineCount: number
   /** Indents are measured from where lines start, in either direction of writing. */
   markerIndent: number

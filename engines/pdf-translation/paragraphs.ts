@@ -1,4 +1,4 @@
-// The paragraphs to translate. They keep only what typesetting needs, since all of a book's are in memory at once.
+// Collects the paragraphs to translate. They keep only what typesetting needs, since a whole book is in memory at once.
 import { areaOf, areNear } from '../common/pages/box'
 import { glyphsOf } from '../common/pages/layout/roles'
 import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
@@ -10,7 +10,7 @@ import { holdsRule } from './rewrite/cuts'
 import type { PageRewrite } from './rewrite/page-rewrite'
 import { findFlows, lookOf } from './typeset/flows'
 
-/** Addresses, and what has digits in it: dates, numbers of articles and prices. */
+/** Matches addresses, and words with digits like dates, prices and article numbers. */
 const NEEDS_NO_TRANSLATION = /\S+@\S+|(?:https?:|www\.)\S+|[\x21-\x7e]*\d[\x21-\x7e]*/g
 
 /** A larger shape is the background of the page. */
@@ -46,11 +46,11 @@ export function findInsets(
 }
 
 export class ParagraphCollector {
-  /** Those to translate. */
+  /** The paragraphs to translate. */
   readonly paragraphs: Paragraph[] = []
   readonly flows: Flow[] = []
   readonly #parts = new WeakMap<Paragraph, Part[]>()
-  /** The last paragraph of the running text. */
+  /** The last paragraph of the running text, which the next block may continue. */
   #open?: Paragraph
 
   /** Without a rewrite the page has nothing to translate. */

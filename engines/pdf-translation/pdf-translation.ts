@@ -1,4 +1,4 @@
-// One document between reading its paragraphs and writing their translations.
+// Reads the paragraphs of a PDF, keeps it open while they are translated, and writes the translated PDFs.
 import { readFile, writeFile } from 'node:fs/promises'
 import { ParseSpeeds, PDFDocument, type PDFEmbeddedPage } from '@cantoo/pdf-lib'
 import { range } from 'es-toolkit'
@@ -35,7 +35,7 @@ export class PdfTranslation {
     private readonly language: TranslationLanguage,
   ) {}
 
-  /** Does all that can fail because of the document or this computer, before any translation is paid for. */
+  /** Throws all errors that the document or missing fonts can cause, before any translation is paid for. */
   static async read({ source, language, pageRange }: ReadRequest, onProgress: OnProgress) {
     const fonts = chooseFonts(language)
     const analyzed = await openPdf(source)
@@ -61,7 +61,7 @@ export class PdfTranslation {
     return this.text.paragraphs.map(sourceTextOf)
   }
 
-  /** Takes one translation for each of `sources`. */
+  /** `translations` has one text for each of `sources`. */
   async write(translations: string[], paths: { monoPath: string; dualPath: string }, onProgress: OnProgress) {
     const hyphenate = await loadHyphenation(this.language)
     const linesByPage = typeset(this.text, translations, this.fonts, hyphenate)
@@ -93,7 +93,7 @@ async function openForWriting(path: string, pageCount: number): Promise<PDFDocum
   const options = { updateMetadata: false, parseSpeed: ParseSpeeds.Fastest }
   try {
     let document = await PDFDocument.load(bytes, { ...options, ignoreEncryption: true })
-    // pdf.js has opened it, so it needs no password.
+    // pdf.js could open the document without a password, so the empty one works.
     if (document.isEncrypted) document = await PDFDocument.load(bytes, { ...options, password: '' })
     if (document.getPageCount() !== pageCount) throw new Error('The page tree is inconsistent')
     return document

@@ -11,14 +11,14 @@ export async function getServiceConfig(context: PluginContext) {
       provider: id,
       models: chatModels.map((model) => model.id),
     })),
-    // The panel offers these two unless it is told not to. One of the user's own services may have such an id.
+    // The panel also offers these two unless they are disabled here. A service of the user may have the same id.
     serviceEnabledMap: Object.fromEntries(
       ['google', 'bing'].map((id) => [id, services.some((one) => one.id === id)]),
     ),
   }
 }
 
-/** Without a provider: the service that has the model, else the one last chosen in the panel, else the first. */
+/** Without a provider it takes the service that has the model, else the last one used in the panel, else the first. */
 export async function chooseModel(
   context: PluginContext,
   { provider, model }: { provider?: string; model?: string },

@@ -18,7 +18,7 @@ import type { KeptTranslations } from './kept-translations'
 import { MARK_INSTRUCTION, marksIn, withSourceMarks } from './marks'
 import { texts } from './texts'
 
-interface Asking extends TranslationInstructions, Pick<CompletionRequest, 'serviceId' | 'modelId'> {
+interface TranslationTask extends TranslationInstructions, Pick<CompletionRequest, 'serviceId' | 'modelId'> {
   kept: KeptTranslations
   onProgress(share: number): void
 }
@@ -27,20 +27,20 @@ const BATCH_CHARS = 4000
 const PARALLEL_BATCHES = 3
 const ATTEMPTS_PER_TEXT = 2
 
-/** Returns one translation for each source. What `kept` has is not asked for again, and what arrives is added to it. */
+/** Returns one translation for each source. Those in `kept` are reused, and new ones are added to it. */
 export async function translateTexts(
   job: Job,
   sources: readonly string[],
-  asking: Asking,
+  task: TranslationTask,
 ): Promise<string[]> {
-  const { kept, onProgress } = asking
+  const { kept, onProgress } = task
   const distinct = uniq(sources)
   const missing = () => distinct.filter((text) => !kept.has(text))
   const report = () => onProgress(1 - missing().length / distinct.length)
   const limit = new JobLimit(PARALLEL_BATCHES)
   const failures: unknown[] = []
   report()
-  // Requests under way when another fails are paid for, so they are awaited and kept.
+  // When one request fails, the others under way are paid for already, so their translations are awaited and kept.
   await Promise.all(
     splitTranslateInputsByChars(
       missing().map((text) => ({ text })),
@@ -51,7 +51,7 @@ export async function translateTexts(
         await translateBatch(
           job,
           batch.map(({ text }) => text),
-          asking,
+          task,
         ).then(report, (error) => failures.push(error))
       }),
     ),
@@ -60,25 +60,25 @@ export async function translateTexts(
   return sources.map((text) => kept.get(text) as string)
 }
 
-async function translateBatch(job: Job, batch: string[], asking: Asking) {
+async function translateBatch(job: Job, batch: string[], task: TranslationTask) {
   let open = batch
   for (let attempt = 0; attempt < ATTEMPTS_PER_TEXT && open.length; attempt++) {
-    const reply = readTranslationReply(await ask(job, open, asking), open.length)
+    const reply = readTranslationReply(await ask(job, open, task), open.length)
     const pairs = open.flatMap((source, index): [string, string][] => {
       const translation = withSourceMarks(reply.get(index) ?? '', source)
       return translation ? [[source, translation]] : []
     })
-    await asking.kept.add(pairs)
-    open = open.filter((text) => !asking.kept.has(text))
+    await task.kept.add(pairs)
+    open = open.filter((text) => !task.kept.has(text))
   }
   if (open.length) throw new EngineError(texts.incompleteReply)
 }
 
-async function ask({ context, signal }: Job, batch: string[], asking: Asking): Promise<string> {
+async function ask({ context, signal }: Job, batch: string[], task: TranslationTask): Promise<string> {
   const hasMarks = batch.some((text) => marksIn(text).length)
-  const constraints = [asking.constraints, hasMarks && MARK_INSTRUCTION].filter(Boolean).join('\n\n')
-  const { system, user } = buildTranslationPrompt(batch, { ...asking, constraints })
-  const { serviceId, modelId } = asking
+  const constraints = [task.constraints, hasMarks && MARK_INSTRUCTION].filter(Boolean).join('\n\n')
+  const { system, user } = buildTranslationPrompt(batch, { ...task, constraints })
+  const { serviceId, modelId } = task
   const messages = [{ role: 'user' as const, content: user }]
   const request = { serviceId, modelId, system, messages, temperature: TRANSLATION_TEMPERATURE }
   try {

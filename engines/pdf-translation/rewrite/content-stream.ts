@@ -4,7 +4,7 @@ import { decodePDFRawStream, PDFArray, type PDFObject, PDFRawStream } from '@can
 export interface Operation {
   /** An inline image is the one operation "BI". */
   operator: string
-  /** As they are written. The brackets of arrays are operands of their own. */
+  /** Operands as written in the stream. The brackets of arrays are operands of their own. */
   operands: string[]
   start: number
   end: number

@@ -18,7 +18,7 @@ import { writeNumbers } from './content-stream'
 import type { RemovedGlyph } from './text-remover'
 
 export interface Cut {
-  /** Where it stands in the source. */
+  /** Its left edge in the source. */
   left: number
   width: number
   /** Operators for each glyph. Their origin is the left end of the baseline, and y runs downwards. */

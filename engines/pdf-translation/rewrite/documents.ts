@@ -1,4 +1,4 @@
-// Saves the two results. Both are the source document itself, so its outline, links and forms go on working.
+// Saves the translated and the bilingual PDF. Both are made from the source document, so outline, links and forms work.
 import {
   PDFArray,
   PDFDict,
@@ -25,11 +25,11 @@ export async function saveBilingual(document: PDFDocument, contents: Contents): 
   const { context, catalog } = document
   const tree = context.nextRef()
   const kids = document.getPages().flatMap(({ node, ref }, index) => {
-    const twin = twinOf(node, tree)
-    if (contents.has(index)) twin.set(CONTENTS, context.obj(contents.get(index) ?? []))
-    return [ref, context.register(twin)]
+    const copy = copyPage(node, tree)
+    if (contents.has(index)) copy.set(CONTENTS, context.obj(contents.get(index) ?? []))
+    return [ref, context.register(copy)]
   })
-  const restore = remember([catalog, ...document.getPages().map(({ node }) => node)])
+  const restore = saveEntries([catalog, ...document.getPages().map(({ node }) => node)])
   for (const { node } of document.getPages()) moveInto(node, tree)
   context.assign(
     tree,
@@ -39,7 +39,7 @@ export async function saveBilingual(document: PDFDocument, contents: Contents): 
     ),
   )
   catalog.set(PAGES, tree)
-  catalog.delete(PAGE_LABELS) // They count the pages of the source.
+  catalog.delete(PAGE_LABELS) // The labels would no longer match, since there are twice as many pages.
   try {
     return await document.save(SAVE_OPTIONS)
   } finally {
@@ -54,12 +54,12 @@ export function saveTranslated(document: PDFDocument, contents: Contents): Promi
   return document.save(SAVE_OPTIONS)
 }
 
-/** An annotation belongs to one page only, so the twin gets copies of the links. */
-function twinOf(page: PDFPageLeaf, tree: PDFRef): PDFPageLeaf {
+/** Returns a copy of the page, with copies of its links, since an annotation belongs to one page only. */
+function copyPage(page: PDFPageLeaf, tree: PDFRef): PDFPageLeaf {
   const { context } = page
-  const twin = page.clone()
-  moveInto(twin, tree)
-  twin.delete(PDFName.of('StructParents'))
+  const pageCopy = page.clone()
+  moveInto(pageCopy, tree)
+  pageCopy.delete(PDFName.of('StructParents'))
   const links = (page.Annots()?.asArray() ?? []).flatMap((entry) => {
     const annotation = context.lookup(entry)
     if (!(annotation instanceof PDFDict) || annotation.lookup(PDFName.of('Subtype')) !== PDFName.of('Link'))
@@ -68,8 +68,8 @@ function twinOf(page: PDFPageLeaf, tree: PDFRef): PDFPageLeaf {
     for (const key of ['P', 'StructParent']) copy.delete(PDFName.of(key))
     return context.register(copy)
   })
-  twin.set(ANNOTATIONS, context.obj(links))
-  return twin
+  pageCopy.set(ANNOTATIONS, context.obj(links))
+  return pageCopy
 }
 
 function moveInto(page: PDFPageLeaf, tree: PDFRef) {
@@ -80,15 +80,15 @@ function moveInto(page: PDFPageLeaf, tree: PDFRef) {
   page.setParent(tree)
 }
 
-/** Returns a function that gives the dictionaries their present entries back. */
-function remember(dictionaries: PDFDict[]): () => void {
+/** Returns a function that restores the current entries of the dictionaries. */
+function saveEntries(dictionaries: PDFDict[]): () => void {
   const entries = dictionaries.map((dictionary) => [dictionary, dictionary.entries()] as const)
   return () => {
     for (const [dictionary, own] of entries) for (const [key, value] of own) dictionary.set(key, value)
   }
 }
 
-/** pdf-lib writes every object that it has, also the old text and the pages of the bilingual file. */
+/** pdf-lib would also write objects without a use, like the old text and the pages of the bilingual file. */
 function removeUnusedObjects({ context }: PDFDocument) {
   const used = new Set<PDFObject | undefined>([context.trailerInfo.Root, context.trailerInfo.Info])
   for (const object of used) {

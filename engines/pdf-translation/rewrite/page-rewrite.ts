@@ -16,7 +16,7 @@ export interface Cover extends Box {
 export class PageRewrite {
   readonly index: number
   readonly frame: Frame
-  /** Where the old text can't be taken out, as in a scan, it is painted over. */
+  /** Boxes to paint over old text that can't be removed from the content, as in a scan. */
   readonly covers: Cover[]
   /** The formulas and listings that were taken out to be drawn again. */
   readonly insets: ReadonlySet<Block>
@@ -87,7 +87,7 @@ export class PageRewrite {
   }
 }
 
-/** Underlines and the bars of formulas belong to the old text. */
+/** Returns the underlines and the bars of formulas, which are removed with the old text. */
 function rulesWithin({ shapes }: AnalyzedPage, blocks: readonly Block[], insets: readonly Block[]): Box[] {
   const lines = [...blocks.flatMap((block) => block.lines), ...insets]
   return shapes

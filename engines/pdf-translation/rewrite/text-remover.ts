@@ -1,4 +1,4 @@
-// Takes glyphs and rules out of a page's content, also inside its forms. All else stays as it is written.
+// Removes glyphs and rules from a page's content, also inside its forms. The rest of the content stays as it is.
 import {
   PDFArray,
   type PDFContext,
@@ -24,7 +24,7 @@ export interface Unwanted {
   rules: readonly Box[]
 }
 
-/** What it takes to draw a removed glyph again. */
+/** The font and code with which a removed glyph can be drawn again. */
 export interface RemovedGlyph {
   font: PDFObject | undefined
   hexCode: string
@@ -66,7 +66,7 @@ export class TextRemover {
     let path: Box[] = []
     const moveLine = (x: number, y: number) => transform(line, [1, 0, 0, 1, x, y])
 
-    /** Returns what replaces the operation, if anything does. */
+    /** Returns the new text of the operation, or undefined if it stays as it is. */
     const follow = (operation: Operation): string | undefined => {
       const { operator, operands } = operation
       const numbers = operands.map(Number)
@@ -112,7 +112,7 @@ export class TextRemover {
     return this.unwanted.rules.some((rule) => contains(grow(rule, POSITION_TOLERANCE_PT), box))
   }
 
-  /** Other pages may draw the same form, so a changed one is a copy. */
+  /** Changes a copy of the form, since other pages may draw it too. */
   #rewriteForm(
     name: string | undefined,
     resources: PDFDict,
@@ -136,7 +136,7 @@ export class TextRemover {
     return `${addResource(resources, 'XObject', this.context.register(copy))} Do`
   }
 
-  /** A removed glyph leaves its advance behind, so that what follows it stays in place. */
+  /** Replaces each removed glyph by a gap of the same width, so that the glyphs behind it stay in place. */
   #rewriteText(
     { operator, operands }: Operation,
     origin: Point,

@@ -1,4 +1,4 @@
-// The maps from a font's glyphs to text, by which readers search and copy.
+// Writes the maps from a font's glyphs to characters, which PDF viewers need to search and copy text.
 import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, PDFRef } from '@cantoo/pdf-lib'
 import { chunk, once, range } from 'es-toolkit'
 import { decodeContent } from '../rewrite/content-stream'
@@ -9,7 +9,7 @@ const RANGE_ENTRIES = /beginbfrange([\s\S]*?)endbfrange/g
 const MAX_GLYPHS_OF_SHAPED_FONT = 8192
 const MAX_ENTRIES_PER_BLOCK = 100
 
-/** Changes the text that each glyph of the document's fonts stands for. */
+/** Applies `change` to the text of each glyph in the document's fonts. */
 export function rewriteCharacterMaps({ context }: PDFDocument, change: (text: string) => string) {
   for (const [, object] of context.enumerateIndirectObjects()) {
     const ref = object instanceof PDFDict && object.get(PDFName.of('ToUnicode'))
@@ -24,7 +24,7 @@ export function rewriteCharacterMaps({ context }: PDFDocument, change: (text: st
 
 /**
  * Skia names a glyph by the lowest character that has it: "人" becomes the radical "⼈", which no search finds.
- * Returns a function that gives the character which was `drawn` instead.
+ * Returns a function that finds the character which was really `drawn`.
  */
 export function trueCharacters(drawn: ReadonlySet<string>, fonts: FontChoice): (text: string) => string {
   const drawnByPicture = once(
@@ -67,7 +67,7 @@ export function writeCharacterMap(entries: readonly [hexCode: string, text: stri
   ].join('\n')
 }
 
-/** Makes every glyph a blank, also those that the map doesn't name, whose codes readers would take for characters. */
+/** Maps every glyph to a blank, also unmapped ones, whose codes PDF viewers would take for characters. */
 export function blankCharacterMaps(document: PDFDocument) {
   const { context } = document
   for (const [, font] of context.enumerateIndirectObjects()) {

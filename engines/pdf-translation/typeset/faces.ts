@@ -1,22 +1,22 @@
-// Which face stands in for each font of the source.
+// Chooses a font of this computer for each font of the source.
 import { minBy } from 'es-toolkit'
 import type { Look } from '../model'
 import type { FontChoice } from './fonts'
 
-/** A share of the source's width. Faces within it serve as well as the system's first choice. */
+/** The widths of a fitting face, as shares of the source's width. The first face of the list that fits is taken. */
 const FITTING_WIDTHS = [0.7, 1.06] as const
 const MIN_SAMPLE_LETTERS = 12
 
 export class FaceChooser {
   readonly #chosen = new Map<string, string>()
 
-  /** `measure` returns the width of a text in an em. */
+  /** `measure` returns the width of a text in em. */
   constructor(
     private readonly fonts: FontChoice,
     private readonly measure: (text: string, families: string) => number,
   ) {}
 
-  /** Returns a list of families. The source's width decides, since a wider face makes a text too long for its page. */
+  /** Returns a list of families. The first is about as wide as the source, since wider text may not fit its page. */
   familiesFor({ isSans, fontName, sample }: Look): string {
     const kind = isSans ? 'sans' : 'serif'
     const families = this.fonts[kind]

@@ -1,4 +1,4 @@
-// Finds the flows of a page, and how the source of each paragraph was set.
+// Finds the flows of a page, and the alignment and indents that each paragraph has in the source.
 import { minBy, partition, sumBy } from 'es-toolkit'
 import {
   areaOf,
@@ -21,12 +21,12 @@ import { isRightToLeft } from '../../common/pages/text/characters'
 import type { Flow, Look, Paragraph, Part } from '../model'
 import { type Cut, holdsRule } from '../rewrite/cuts'
 
-/** What stays free between a grown flow and what stands below it. */
+/** The least gap between a flow that grows and the obstacle below it, in em and as a share of the gap in the source. */
 const MIN_GAP_EM = 0.35
 const MIN_GAP_SHARE = 0.4
 /** On a page that isn't full, text may grow down to this share of its height. */
 const USUAL_TEXT_FOOT = 0.88
-/** Between the text and a page number or another line at the foot of the page. */
+/** The least gap between the text and a page number or running foot. */
 const MIN_FOOT_GAP_EM = 2
 
 /** A larger panel is the background of the page. */
@@ -62,7 +62,7 @@ export function lookOf(block: Block): Look {
   }
 }
 
-/** `paragraphs` are those of the blocks that get a translation. All else on the page stays where it is. */
+/** `paragraphs` has the blocks that may move: translated text and insets. Everything else stays in place. */
 export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock, Paragraph>): Flow[] {
   const isInset = (block: TextBlock) => Boolean(paragraphs.get(block)?.inset)
   const figures = page.blocks.filter(({ kind }) => kind === 'figure')
@@ -126,7 +126,7 @@ function footOf({ blocks, frame }: AnalyzedPage): number {
   return Math.max(bottom, usualFoot)
 }
 
-/** A line that fills its column doesn't show that it is centred, as in a list of authors; the ones beside it do. */
+/** Centres lines that fill their column if the lines next to them are centred, as in a list of authors. */
 function centerFullLines(group: readonly Piece[]) {
   for (const [at, { block, part }] of group.entries()) {
     const isCentered = [group[at - 1], group[at + 1]].some(
@@ -139,7 +139,7 @@ function centerFullLines(group: readonly Piece[]) {
   }
 }
 
-/** One or two lines don't show how their paragraph is aligned; its neighbours do. */
+/** Aligns short paragraphs like their neighbours, since one or two lines don't show their alignment. */
 function alignShort(parts: readonly Part[]) {
   const linesWith = (alignment: Part['alignment'], right?: number) =>
     sumBy(parts, (part) =>
@@ -174,11 +174,11 @@ function splitAtFloats(block: TextBlock, page: AnalyzedPage): (TextBlock & { who
   }))
 }
 
-/** Captions and notes belong to where they stand, so no other text pushes them away. */
+/** Tells whether two pieces share a flow. Captions and footnotes don't, so that other text can't push them away. */
 function followsDirectly(above: Piece, below: Piece, fixed: readonly Box[], shapes: readonly Box[]): boolean {
   const setOf = ({ kind }: Block) => (kind === 'caption' || kind === 'footnote' ? kind : 'text')
   const isBelow = below.part.firstBaseline > above.part.lastBaseline + below.block.size * 0.5
-  if (above.block.entryEnd || below.block.entryEnd) return false // They belong to their page numbers.
+  if (above.block.entryEnd || below.block.entryEnd) return false // Contents entries stay beside their page numbers.
   if (above.block.column !== below.block.column || setOf(above.block) !== setOf(below.block) || !isBelow)
     return false
   const around = boxAround([above.part, below.part])
@@ -229,7 +229,7 @@ function partOf(block: TextBlock, paragraph: Paragraph, page: AnalyzedPage, obst
   }
 }
 
-/** Tells a paragraph of one line that happens to end as far from the edge as it begins from a centred one. */
+/** Tells whether a single line that looks centred is just as indented as the first lines of other paragraphs. */
 const isIndentedLine = ({ kind, lines, left, size }: TextBlock, { blocks }: AnalyzedPage) =>
   kind === 'paragraph' &&
   lines.length === 1 &&
@@ -289,7 +289,7 @@ function alignmentOf(
     : 'start'
 }
 
-/** Text must stay within a frame or background that it stands on, and clear of any other shape. */
+/** Returns the obstacles that a shape makes: only its edges if the block stands on it, or else the whole shape. */
 const edgesAround =
   (block: Box) =>
   (shape: Box): Box[] => {
@@ -301,7 +301,7 @@ const edgesAround =
     ]
   }
 
-/** Short lines, like headings and items, may use the width of their column, as far as nothing stands there. */
+/** Returns the box of a block. Blocks of one or two lines, like headings, get the free space beside them. */
 function widen(block: Block, frame: Box, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
   const { left, top, right, bottom, size } = block
   if (alignment === 'justify' || block.lines.length > 2) return { left, top, right, bottom }
@@ -321,7 +321,7 @@ function widen(block: Block, frame: Box, alignment: Part['alignment'], obstacles
     const growth = Math.min(before, after)
     return { top, bottom, left: left - growth, right: right + growth }
   }
-  // The indent of a lone line is that of a paragraph's first line.
+  // The box of a single indented line begins at the edge of the column, so that it keeps its indent.
   const isIndent = block.kind === 'paragraph' && block.lines.length === 1 && before < size * 2.5
   const growsLeft = alignment === 'end' || isIndent || isRightToLeft(glyphsOf(block))
   return { top, bottom, left: growsLeft ? left - before : left, right: right + after }

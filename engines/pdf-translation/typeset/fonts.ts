@@ -1,4 +1,4 @@
-// Which of this computer's fonts a translation is set in.
+// Chooses the fonts of this computer for a translation.
 import { createCanvas, GlobalFonts } from '@napi-rs/canvas'
 import type { TranslationLanguage } from '../../../base/translation/languages'
 import { EngineError } from '../../common/errors'
@@ -9,7 +9,7 @@ export interface FontChoice {
   serif: string
   sans: string
   mono: string
-  /** The families that this computer has for the script itself. Empty where the widths of Latin letters say nothing. */
+  /** Installed families to choose from by width. Empty for scripts whose width can't be compared with Latin letters. */
   faces: Record<'serif' | 'sans', string[]>
   script: Script
   direction: 'ltr' | 'rtl'
@@ -20,7 +20,7 @@ export interface Script {
   serif: string[]
   sans: string[]
   sample: string
-  /** Between which the distance of baselines stays, as multiples of the size. That of the source is never too much. */
+  /** Limits for the line distance, as multiples of the size. The source's own distance is always allowed. */
   pitchEm: [least: number, most: number]
   /** The factor by which the line distance may grow when a translation is shorter than its source. */
   maxLeading: number
@@ -29,7 +29,7 @@ export interface Script {
    */
   maxScale: number
   hasItalics?: boolean
-  /** Its glyphs don't stand for single characters. */
+  /** Set when letters join or change their form, so that its glyphs don't stand for single characters. */
   isShaped?: boolean
 }
 
@@ -62,7 +62,7 @@ const ARABIC: Script = {
   maxScale: 1,
 }
 
-/** By language code; all others are European. */
+/** Scripts by language code. All other languages use `EUROPEAN`. */
 const SCRIPTS: Record<string, Script> = {
   zh_cn: han(
     'SC',
@@ -104,10 +104,10 @@ const SYMBOLS = [
   'Segoe UI Symbol',
   'Apple Symbols',
 ]
-/** No font has it, so it shows what a missing character looks like. */
+/** No font has this character, so its picture is that of a missing one. */
 const UNASSIGNED = '\u{10fffd}'
 
-/** Throws when no font has the language's letters. Other scripts follow in each list, for the names in a text. */
+/** Throws when no font has the language's letters. Each list ends with fonts of other scripts, for foreign names. */
 export function chooseFonts({ code, tag, direction }: TranslationLanguage): FontChoice {
   const script = SCRIPTS[code] ?? EUROPEAN
   const others = [EUROPEAN, ...Object.values(SCRIPTS)]
@@ -136,7 +136,7 @@ export function chooseFonts({ code, tag, direction }: TranslationLanguage): Font
 const installed = (names: readonly string[]) =>
   names.filter((name) => GlobalFonts.has(name)).map((name) => `"${name}"`)
 
-/** Two characters that have the same picture share a glyph. */
+/** Returns the drawn character. Two characters with the same picture share a glyph. */
 export function pictureOf(character: string, families: string): string {
   const canvas = createCanvas(40, 40)
   const context = canvas.getContext('2d')

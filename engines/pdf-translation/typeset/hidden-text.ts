@@ -7,7 +7,7 @@ import { writeNumbers } from '../rewrite/content-stream'
 import type { Cut } from '../rewrite/cuts'
 import { writeCharacterMap } from './character-maps'
 
-/** A font of one byte for each character has no more codes, without those of control characters. */
+/** A font with codes of one byte has room for so many characters, without the codes of control characters. */
 const [FIRST_CODE, CODES_PER_FONT] = [33, 220]
 const LETTER_WIDTH_EM = 0.5
 
@@ -22,7 +22,7 @@ export class HiddenText {
     private readonly direction: 'ltr' | 'rtl',
   ) {}
 
-  /** Returns the text, stretched to the width of its visible glyphs. */
+  /** Returns the invisible text, stretched to the width of the visible glyphs. */
   cutOf(text: string, width: number, size: number): Cut {
     const logical = [...text].map((character) => ({ text: character }))
     const characters = (this.direction === 'rtl' ? reorderRightToLeft(logical) : logical).map(
@@ -46,7 +46,7 @@ export class HiddenText {
     return { left: 0, width, glyphs, rules: '' }
   }
 
-  /** Call it when all characters are known. */
+  /** Must be called after the last `cutOf`, when all characters are known. */
   writeFonts() {
     const { context } = this
     for (const entries of Object.values(groupBy([...this.#codes], ([, { font }]) => font.toString()))) {

@@ -1,4 +1,4 @@
-// Where words of the target language may be parted.
+// Splits words of the target language where they may be hyphenated.
 import type { TranslationLanguage } from '../../../base/translation/languages'
 
 /** Returns the parts of a word between which a line may break with a hyphen. */
@@ -24,7 +24,7 @@ export async function loadHyphenation({ code }: TranslationLanguage): Promise<Hy
   }
 }
 
-/** Two letters alone on a line are hard to read. */
+/** Joins parts that are too short to stand alone on a line. */
 function joinShortEnds(parts: string[]): string[] {
   const joined = [...parts]
   while (joined.length > 1 && lettersIn(joined.at(-1)) < MIN_END_LETTERS)

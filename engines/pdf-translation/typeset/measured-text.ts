@@ -1,12 +1,12 @@
-// The widths of a paragraph's words, and where its lines end. It is small, since those of a whole book are in memory.
+// Breaks a paragraph into lines by the widths of its words, in little space, since a whole book is in memory.
 import type { Word } from './words'
 
 /** Shares of a blank by which the blanks of a justified line may be narrower or wider without being noticed. */
 const MAX_SHRINK = 0.2
 const USUAL_STRETCH = 0.6
-/** What a hyphen costs, in usual stretches. */
+/** The cost of a hyphen. A line whose blanks are stretched by the usual share has the cost 1. */
 const HYPHEN_PENALTY = 0.7
-/** A ragged line is parted within a word only if so much of it would stay empty. */
+/** A ragged line ends within a word only if more than this share of it would stay empty otherwise. */
 const MAX_RAGGED_SHARE = 0.25
 
 const BREAKS = ['none', 'free', 'hyphen'] as const
@@ -15,7 +15,7 @@ export class MeasuredText {
   readonly length: number
   readonly #widths: Float32Array
   readonly #blanks: Float32Array
-  /** What a word leaves empty at the end of a line, or lets hang out of it. */
+  /** How far each word may stand out at the end of a line. */
   readonly #hangs: Float32Array
   readonly #breaks: Uint8Array
 
@@ -54,7 +54,7 @@ export class MeasuredText {
   }
 }
 
-/** Of lines without blanks the fullest is the best. */
+/** Returns how far the blanks are from their usual width. Without blanks, a fuller line costs less. */
 function costOfJustified(spare: number, blanks: number, isHyphen: boolean): number {
   if (spare < -blanks * MAX_SHRINK) return Infinity
   const stretch = spare < 0 ? -spare / MAX_SHRINK : spare / USUAL_STRETCH

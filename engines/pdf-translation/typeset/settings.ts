@@ -5,23 +5,23 @@ import type { Flow, Look, Part } from '../model'
 import type { Script } from './fonts'
 
 export interface Setting {
-  /** The type size as a share of the source's. */
+  /** The type size as a multiple of the source's. */
   scale: number
-  /** The line distance as a share of the source's, after that has shrunk with the type. */
+  /** The line distance as a multiple of the source's, in addition to `scale`. */
   leading: number
-  /** Takes every text, even one that then sticks out: a document must not fail for a single flow. */
+  /** Accepts every text, even if it sticks out, so that a document doesn't fail because of a single flow. */
   isLast?: boolean
 }
 
 const LEADING_STEP = 0.03
 const SCALE_STEP = 0.01
-/** Down to this size the type shrinks evenly, below it faster: such a flow stands out anyway. */
+/** Below this size the type shrinks in larger steps, since such a flow looks different anyway. */
 const USUAL_MIN_SCALE = 0.9
 const FAST_SCALE_FACTOR = 0.96
 const MIN_SCALE = 0.1
-/** Smaller type bears tighter lines. */
+/** The line distance for type below that size, which stays readable with tighter lines. */
 const MIN_LEADING = 0.94
-/** A paragraph whose lines stand about as far apart as others of its size gets their distance. */
+/** If a paragraph's line distance differs less than this from the usual one for its size, it gets the usual one. */
 const SAME_PITCH_TOLERANCE = 0.08
 const USUAL_PITCH_EM = 1.2
 
@@ -37,10 +37,10 @@ export function settingsFor({ maxLeading, maxScale }: Script): Setting[] {
   return settings
 }
 
-/** Makes a text larger than its source, because it is shorter. */
+/** Tells whether a setting enlarges the text, as for a translation that is shorter than its source. */
 export const isLoose = ({ scale, leading }: Setting) => scale > 1 || leading > 1
 
-/** Smaller type is for single flows, never for the sake of evenness. */
+/** Tells whether a setting may be used for a whole page to look even. Smaller type is only for single flows. */
 export const isUsualSetting = ({ scale }: Setting) => scale >= USUAL_MIN_SCALE
 
 /** Headings stay as large as they are until the text around them is much smaller. */
@@ -49,7 +49,7 @@ export const scaleOf = ({ isHeading }: Look, { scale }: Setting) =>
 
 const sizeKey = ({ size }: Look) => Math.round(size * 4)
 
-/** The style that most lines of a flow have. */
+/** Returns the style of most lines in a flow. Texts of about the same size have the same style. */
 export function styleOf({ parts }: Flow): number {
   const lines = new Map<number, number>()
   for (const { paragraph, lineCount } of parts) {
@@ -59,7 +59,7 @@ export function styleOf({ parts }: Flow): number {
   return [...lines].sort(([, a], [, b]) => b - a)[0]?.[0] ?? 0
 }
 
-/** The line distances of the source. Paragraphs of one size share theirs. */
+/** The line distances of the source. Paragraphs of the same size usually share theirs. */
 export class SourcePitches {
   readonly #usual: Map<number, number>
 

@@ -14,7 +14,7 @@ import { HiddenText } from './hidden-text'
 import type { SetLine } from './typeset'
 import { cssFont, type Word } from './words'
 
-/** A line that would need wider gaps stays ragged. Searches take wider gaps between letters for blanks. */
+/** A line that needs wider blanks stays ragged. Wider gaps between letters would be read as blanks in a search. */
 const MAX_BLANK_STRETCH_EM = 1
 const MAX_LETTER_STRETCH_EM = 0.08
 
@@ -34,7 +34,7 @@ export class TextLayer {
     if (fonts.script.isShaped) this.#hidden = new HiddenText(document.context, fonts.direction)
   }
 
-  /** Returns what is drawn with fonts that Skia doesn't have: the formulas, and hidden text. */
+  /** Returns the formulas and the hidden text, which Skia can't draw because it doesn't have their fonts. */
   addPage(frame: Frame, covers: readonly Cover[], lines: readonly SetLine[]): PlacedCut[] {
     const context = this.#drawing.beginPage(Math.ceil(frame.width), Math.ceil(frame.height))
     for (const cover of covers) {
@@ -113,7 +113,7 @@ function stretchOf(words: readonly Word[], spare: number, size: number): { blank
   return { blank: blanks && spare < blanks * size * MAX_BLANK_STRETCH_EM ? spare / blanks : 0, letter: 0 }
 }
 
-/** Neighbouring words of one face are drawn together, so that Skia orders mixed directions. */
+/** Groups neighbouring words of one face. Skia draws each group at once, to order text of mixed directions. */
 function runsOf(words: readonly Word[]): Word[][] {
   const runs: Word[][] = []
   for (const word of words) {

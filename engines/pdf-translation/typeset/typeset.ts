@@ -1,4 +1,4 @@
-// Sets the translations: one size and line distance for each style, and smaller type only where a flow is really full.
+// Typesets the translations. Each style has one size and line distance. Only flows that are too full get smaller type.
 import { groupBy, range, sumBy } from 'es-toolkit'
 import { widthOf } from '../../common/pages/box'
 import type { Flow, Look, Paragraph, Part } from '../model'
@@ -18,7 +18,7 @@ const MIN_LEADER_GAP_EM = 0.4
 export interface SetLine {
   part: Part
   look: Look
-  /** Of the source's size. */
+  /** The type size as a multiple of the source's. */
   scale: number
   baseline: number
   indent: number
@@ -26,7 +26,7 @@ export interface SetLine {
   alignment: Part['alignment']
 }
 
-/** Returns a function that gives the lines of a page; their words are made only then, to spare memory. */
+/** Returns a function that gives the lines of a page. It makes their words only when it is called, to save memory. */
 export function typeset(
   { paragraphs, flows }: { paragraphs: readonly Paragraph[]; flows: readonly Flow[] },
   translations: readonly string[],
@@ -87,7 +87,7 @@ function linesOf(set: SetPart, words: readonly Word[], maker: WordMaker): SetLin
   return [{ ...first, words: [word], indent: part.markerIndent, alignment: 'start' }, ...lines]
 }
 
-/** Returns the row of dots from the end of an entry on. A short entry gets copies of it on the left. */
+/** Returns the row of dots behind a contents entry. If the translation is shorter, copies of the row fill the gap. */
 function leaderAfter(line: SetLine): SetLine[] {
   const { leader, look } = line.part.paragraph
   const [first, last] = [leader?.glyphs[0], leader?.glyphs.at(-1)]

@@ -9,7 +9,7 @@ import type { FontChoice } from './fonts'
 import type { Hyphenate } from './hyphenation'
 
 export interface Face {
-  /** As CSS lists them. */
+  /** A list of families in CSS syntax. */
   families: string
   isMono: boolean
   isBold: boolean
@@ -39,7 +39,7 @@ const PIECE = new RegExp(
 const IS_IDEOGRAPH = new RegExp(`[${IDEOGRAPH}]`, 'u')
 const NEVER_STARTS_LINE = /^[\p{Pe}\p{Pf},.;:!?%，。、；：！？・ーっゃゅょッャュョ々…]/u
 const NEVER_ENDS_LINE = /[\p{Ps}\p{Pi}]$/u
-/** The right half of these signs is empty. */
+/** The right half of these characters is empty, so it may stand out at the end of a line. */
 const HANGS_OUT = /^[，。、；：！？]$/u
 const HANG_SHARE = 0.5
 const LEAD_END = /[.:。：](?!\d)/g
@@ -130,7 +130,7 @@ export class WordMaker {
     return width * size
   }
 
-  /** Marks and inline code become parts of their own, and a bold lead like "Figure 1." stays bold. */
+  /** Splits the translation into text, marks and inline code. A bold start like "Figure 1." stays bold. */
   #styledParts(paragraph: Paragraph, translation: string): { text: string; face: Face }[] {
     const face = this.faceOf(paragraph)
     const code = paragraph.spans
@@ -162,7 +162,7 @@ function piecesOf(text: string): string[] {
   )
 }
 
-/** A lead that ends with a full stop or colon is found again by that sign. */
+/** Returns the length of the bold start in the translation. It is found by the full stop or colon at its end. */
 function boldLeadLength({ spans: [lead], look }: Paragraph, translation: string): number {
   if (look.isBold || lead?.style !== 'bold' || !/[.:。：]$/.test(lead.text)) return 0
   const ends = [...translation.matchAll(LEAD_END)].map(({ index }) => index + 1)
