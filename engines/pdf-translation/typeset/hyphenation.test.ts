@@ -4,7 +4,7 @@ import { loadHyphenation } from './hyphenation'
 
 test.each([
   ['de', '„Wahrscheinlichkeit“,', '„Wahr-schein-lich-keit“,'],
-  ['de', 'Abende', 'Abende'], // Nobody wants "de" alone on a line.
+  ['de', 'Abende', 'Abende'], // Two letters are too short to stand alone on a line.
   ['en', 'https://hyphenation.example', 'https://hyphenation.example'],
   ['kk', 'кітапхана', 'кітапхана'], // There are no patterns for Kazakh.
 ])('in %s, %s may be parted as %s', async (code, word, parted) => {

@@ -23,7 +23,7 @@ export interface Measures {
   script: Script
 }
 
-/** Where the text of each unfinished paragraph goes on. */
+/** The index of the next word to set in each paragraph that has begun. */
 export type Progress = ReadonlyMap<Paragraph, number>
 
 /**
@@ -37,9 +37,9 @@ const MAX_EXTRA_GAP = { heading: 1, belowHeading: 0.1, paragraph: 0.3 }
 const MAX_GAP_BEFORE_LAST_HEADING = 100
 /** How many more lines than in the source may go on to the next column. */
 const MAX_LINES_PUSHED_ON = 4
-/** Lines that one column leaves to the next. */
+/** At least so many lines of a divided paragraph stand in the next column, unless the source has fewer there. */
 const MIN_LINES_LEFT = 2
-/** Fewer may stay with a heading at the foot of a column only if the source has fewer. */
+/** At least so many lines follow a heading at the foot of a column, unless the source has fewer there. */
 const MIN_LINES_BELOW_HEADING = 2
 
 interface DraftPart extends Omit<SetPart, 'firstBaseline'> {
@@ -65,7 +65,7 @@ export function setFlow(
   for (const [at, part] of flow.parts.entries()) {
     const text = measures.texts.get(part.paragraph) as MeasuredText
     const start = progress.get(part.paragraph) ?? 0
-    if (start === text.length && start) continue // An earlier part has taken it all.
+    if (start === text.length && start) continue // Earlier parts hold the whole text.
     const draft = draftOf(
       part,
       { above: flow.parts[at - 1], isLast: !flow.parts[at + 1] },

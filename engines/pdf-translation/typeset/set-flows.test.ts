@@ -15,7 +15,7 @@ const word = { width: 18, blankWidth: 2, breakBefore: 'free', hang: 0 } as Word
 
 interface Source {
   lines: number
-  /** Of the translation. */
+  /** The number of words in the translation. */
   words: number
   isHeading?: boolean
 }
@@ -29,15 +29,19 @@ function setColumn(sources: Source[], spareLines = 0) {
     texts.set(paragraph, new MeasuredText(Array(words).fill(word), 3))
     const firstBaseline = (parts.at(-1)?.lastBaseline ?? 0) + PITCH
     const lastBaseline = firstBaseline + (lines - 1) * PITCH
-    const box = { left: 0, right: 100, top: firstBaseline - 8, bottom: lastBaseline + 2 }
-    const indents = { markerIndent: 0, firstIndent: 0, otherIndent: 0, laterLineCount: 0 }
     parts.push({
-      ...box,
-      ...indents,
+      left: 0,
+      right: 100,
+      top: firstBaseline - 8,
+      bottom: lastBaseline + 2,
       paragraph,
       firstBaseline,
       lastBaseline,
       lineCount: lines,
+      laterLineCount: 0,
+      markerIndent: 0,
+      firstIndent: 0,
+      otherIndent: 0,
       alignment: 'justify',
     })
   }

@@ -19,7 +19,7 @@ interface SetFlow {
   index: number
 }
 
-/** Returns the parts of each flow. Paragraphs go on from one flow to the next in their order. */
+/** Returns the set parts of each flow. `flows` are in reading order, since paragraphs may continue in the next one. */
 export function setFlows(flows: readonly Flow[], measures: Measures): SetPart[][] {
   const settings = settingsFor(measures.script)
   const usual = usualSettings(flows, settings, measures)
@@ -33,8 +33,8 @@ export function setFlows(flows: readonly Flow[], measures: Measures): SetPart[][
 }
 
 /**
- * Sets each flow in the first setting, from its own start on, in which it fits. Before a flow gets smaller type than the
- * one in which its first paragraph begins, that one takes more of the paragraph.
+ * Sets each flow in the first setting in which it fits, beginning with the index that `startOf` returns. If it doesn't
+ * fit, the earlier flow with the start of its first paragraph may be set as tightly, to take more of that paragraph.
  */
 function setEach(
   flows: readonly Flow[],
@@ -44,13 +44,13 @@ function setEach(
 ): SetFlow[] {
   const progress = new Map<Paragraph, number>()
   const set: SetFlow[] = []
-  /** Of each paragraph, the last flow that holds a part of it, and where its paragraphs went on there. */
+  /** For each paragraph, the last flow that holds a part of it, and the progress before that flow. */
   const holders = new Map<Paragraph, { at: number; before: [Paragraph, number][] }>()
   const tryToSet = (at: number, index: number): boolean => {
     const flow = flows[at] as Flow
     const parts = setFlow(flow, settings[index] as Setting, progress, measures)
     if (!parts) return false
-    follow(flow, parts, progress, measures)
+    recordProgress(flow, parts, progress, measures)
     set[at] = { parts, index }
     return true
   }
@@ -72,7 +72,7 @@ function setEach(
       if (tryToSet(holder.at, index) && tryToSet(at, index)) return true
       set[holder.at] = earlier
       restore(holder.before)
-      follow(flows[holder.at] as Flow, earlier.parts, progress, measures)
+      recordProgress(flows[holder.at] as Flow, earlier.parts, progress, measures)
       return false
     }
     let index = startOf(at)
@@ -83,7 +83,7 @@ function setEach(
   return set
 }
 
-/** Where much of a page is a little tighter than the rest, all of it gets that setting. Returns an index for each flow. */
+/** Evens out slightly different settings on a page if much of it has the tighter one. Returns an index for each flow. */
 function evenOutPages(flows: readonly Flow[], indexes: readonly number[], lastUsual: number): number[] {
   const even = [...indexes]
   const indexOf = (at: number) => indexes[at] as number
@@ -120,7 +120,7 @@ function usualSettings(
       const style = styles[at] as number
       const parts = setFlow(flow, setting, progress, measures)
       if (parts) fitting.set(style, (fitting.get(style) ?? 0) + (lineCounts[at] ?? 0))
-      follow(flow, parts, progress, measures)
+      recordProgress(flow, parts, progress, measures)
     }
     for (const [style, total] of totals)
       if (!usual.has(style) && (fitting.get(style) ?? 0) >= total * FITTING_SHARE) usual.set(style, index)
@@ -130,10 +130,10 @@ function usualSettings(
 }
 
 /**
- * Records how many words of each paragraph are set up to the end of this flow. Without `set`, when the flow is too full,
- * the share of its source's lines decides.
+ * Records how many words of each paragraph are set up to the end of this flow. Without `set`, when the flow is too
+ * full, the share of its source's lines decides.
  */
-function follow(
+function recordProgress(
   { parts }: Flow,
   set: readonly SetPart[] | undefined,
   progress: Map<Paragraph, number>,
