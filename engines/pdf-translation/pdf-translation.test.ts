@@ -68,7 +68,7 @@ function changedArea(before: string, after: string) {
   }
 }
 
-/** Returns the top left corner of the first word that begins so. */
+/** Returns the top left corner of the first word that begins with `start`. */
 function placeOf(path: string, start: string) {
   const word = popplerText(path, '-bbox')
     .split('\n')

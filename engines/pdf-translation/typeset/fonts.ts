@@ -136,7 +136,7 @@ export function chooseFonts({ code, tag, direction }: TranslationLanguage): Font
 const installed = (names: readonly string[]) =>
   names.filter((name) => GlobalFonts.has(name)).map((name) => `"${name}"`)
 
-/** Returns the drawn character. Two characters with the same picture share a glyph. */
+/** Returns a picture of the character. Two characters with the same picture share a glyph. */
 export function pictureOf(character: string, families: string): string {
   const canvas = createCanvas(40, 40)
   const context = canvas.getContext('2d')

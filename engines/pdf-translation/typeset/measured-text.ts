@@ -1,4 +1,4 @@
-// Breaks a paragraph into lines by the widths of its words, in little space, since a whole book is in memory.
+// Breaks a paragraph into lines by the widths of its words. Typed arrays hold them, since a whole book is in memory.
 import type { Word } from './words'
 
 /** Shares of a blank by which the blanks of a justified line may be narrower or wider without being noticed. */

@@ -51,7 +51,7 @@ export function findColumns(items: Item[], bodySize: number, area = boxAround(it
   ]
 }
 
-/** A figure separates only the text beside it, not what stands above or below. */
+/** If one side has only figures, leaves out the text above and below them, which isn't in a column. */
 function besideFigures({ left, right }: Section): Section {
   const figures = [left, right].find((side) => !side.some(isSegment))
   if (!figures) return { left, right }
@@ -111,7 +111,7 @@ function isLastLineOf(crossing: readonly Item[], item: Item, others: readonly It
   )
 }
 
-/** A line of code or an address may stick out of the left column, while the right one goes on beside it. */
+/** Returns lines that stick out of the left column, like code or an address, and have the right column beside them. */
 function overfullLines(crossing: Item[], items: Item[], x: number, bodySize: number): Item[] {
   const rightColumn = items.filter(
     (item) => Math.abs(item.left - x) < bodySize * 2 && isSegment(item) && isProse(item),
@@ -129,8 +129,8 @@ function overfullLines(crossing: Item[], items: Item[], x: number, bodySize: num
 }
 
 /**
- * A gap across both columns may be chance, or part the authors' names from the text. The order in the file decides,
- * unless that order goes row by row anyway.
+ * Splits items at gaps across both columns, like the one between authors' names and the text. A gap may be chance, so it
+ * counts only if the file draws everything below it later. Nothing is split if the file draws both columns row by row.
  */
 function splitByFileOrder(items: Item[], x: number, bodySize: number): Item[][] {
   if (sideChanges(items, x) > items.length / 4) return [items]
@@ -192,7 +192,7 @@ function isColumnPair({ left, right }: Section, bodySize: number): boolean {
       (item) =>
         !isSegment(item) || (shareOf(item.glyphs, ({ font }) => font.isMath) < 0.15 && item.text.length > 8),
     )
-  // One line with a wide blank in it is no pair of columns, also with a short line below it.
+  // A line with a wide blank in it is no pair of columns, even if a short line stands below it.
   const hasRows = sides.every((side) => findLines(side.filter(isSegment)).length > 1)
   const isLastLine =
     isRunningText(left) &&

@@ -92,7 +92,7 @@ const thumbIndexes = (shapes: readonly Shape[], segments: readonly Segment[], te
       return inside.length === 1 && /^[\dA-Z]{1,4}$/.test(inside[0]?.text ?? '')
     })
 
-/** The text within an included figure is its own, however large or far from the drawing it is. */
+/** Returns the box of a figure with all text of its forms, which may be large or far from the drawing. */
 function withTextOfForms(cluster: Cluster, segments: readonly Segment[]): Box {
   const forms = uniq(cluster.shapes.flatMap(({ form }) => form ?? []))
   const labels = forms.flatMap((form) => {
@@ -120,7 +120,7 @@ function liesBehindText(box: Box, text: readonly Segment[]): boolean {
 function clusterShapes(shapes: readonly Shape[], maxGap: number): Cluster[] {
   const [loose, included] = partition(shapes, ({ form }) => !form)
   const forms = Object.values(groupBy(included, ({ form }) => JSON.stringify(form)))
-  // With the frame of a plot first, its thousands of points join one cluster instead of each being one.
+  // The largest shapes come first, so that thousands of points join the frame of their plot at once.
   loose.sort((a, b) => widthOf(b) + heightOf(b) - widthOf(a) - heightOf(a))
   const clusters: Cluster[] = []
   for (const group of [...forms, ...loose.map((shape) => [shape])]) {

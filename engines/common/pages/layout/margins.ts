@@ -98,7 +98,7 @@ export function findMarginNotes(segments: readonly Segment[], bodySize: number):
     .flat()
 }
 
-/** The numbers beside the lines of a manuscript: they count, from the top of the text to its foot, at its edge. */
+/** Returns the numbers beside the lines of a manuscript. They count up from the top to the foot of the text. */
 export function findLineNumbers(segments: readonly Segment[]): Segment[] {
   const numbers = segments.filter(({ text }) => /^\d{1,4}$/.test(text))
   const columns = (['left', 'right'] as const).flatMap((edge) =>

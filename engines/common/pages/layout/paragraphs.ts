@@ -67,7 +67,7 @@ export function continuesParagraph(
   const previous = paragraph.at(-1) as Line
   const { size } = previous
   const isMidSentence = !SENTENCE_END.test(previous.text)
-  // The raised letter before an author's institute begins no word.
+  // A raised letter in front of an institute refers to its authors and doesn't begin a word.
   const startsWithin = STARTS_LOWERCASE.test(line.text) && !startsWithMark(line)
   const readsOn = isMidSentence && (startsWithin || /\p{L}-$/u.test(previous.text))
   if (isTooFarBelow(paragraph, line, measures, readsOn)) return false
@@ -187,7 +187,7 @@ function endsEarly(
   const recent = [...paragraph.slice(-3), line]
   const isNarrow = recent.every((one) => widthOf(one) < Math.min(widthOf(area) * 0.7, one.size * 18))
   const farthest = Math.max(...recent.map(endOf))
-  // Lines that all end elsewhere, like a list of authors, have no edge of their own.
+  // Lines that all end at different places, like a list of authors, have no common edge.
   const shareEdge = recent.filter((one) => farthest - endOf(one) < one.size * 1.5).length > 1
   const edge = isNarrow || !shareEdge ? endOf(area) : farthest
   const room = edge - endOf(previous)

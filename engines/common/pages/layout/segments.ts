@@ -71,7 +71,7 @@ export function startsWithMark({ glyphs: [first], size, baseline, text }: Segmen
   )
 }
 
-/** A long run of words, as in a paragraph; labels and most cells of tables are shorter. */
+/** Tells whether a segment is a long run of words, as in a paragraph. Labels and most table cells are shorter. */
 export const isProse = (segment: Segment) =>
   widthOf(segment) >= segment.size * MIN_PROSE_WIDTH_EM &&
   (segment.text.match(/\p{L}/gu)?.length ?? 0) > segment.text.length * 0.55

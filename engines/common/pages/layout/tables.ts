@@ -84,7 +84,7 @@ export function readCells(lines: readonly Line[]): string[][] | undefined {
   for (const line of lines) {
     const parts = columns.map((column) => line.segments.filter((segment) => overlapX(column, segment) > 0))
     if (parts.some((part) => coveredStretches(part, line.size * 1.2).length > 1)) return undefined
-    // An exponent must not become a further digit.
+    // `formulaText` marks exponents, which would otherwise look like a further digit.
     const cells = parts.map((part) => formulaText(toCharacters(part.flatMap(({ glyphs }) => glyphs)), line))
     const above = rows.at(-1)
     const isWrapped = cells.includes('') && cells.every((cell) => !cell || STARTS_LOWERCASE.test(cell))
@@ -103,7 +103,7 @@ const columnsOf = (lines: readonly Line[]) =>
 const hasCells = ({ segments, size }: Line) =>
   coveredStretches(segments, size * 1.2).length > 1 && !EQUATION_NUMBER.test(segments.at(-1)?.text ?? '')
 
-/** Word processors draw the border of each cell by itself. Returns the rules from top to bottom. */
+/** Joins the borders that word processors draw for each cell. Returns the rules from top to bottom. */
 function joinLevelRules(rules: readonly Box[]): Box[] {
   const joined: Box[] = []
   for (const rule of rules.filter((one) => widthOf(one) > heightOf(one)).sort((a, b) => a.left - b.left)) {

@@ -45,7 +45,7 @@ export class TextFlow {
     return blocks.map((block) => this.#add(block, pageIndex))
   }
 
-  /** Must be called between two pages that don't follow each other. */
+  /** Forgets the previous page. Must be called between two pages that don't follow each other. */
   interrupt() {
     this.#last = undefined
     this.#isInReferences = false
