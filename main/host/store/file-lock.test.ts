@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -24,6 +24,21 @@ test.each([
   await withFileLock(path, async () => expect(existsSync(lockPath(path))).toBe(true))
   expect(performance.now() - started).toBeGreaterThanOrEqual(least)
   expect(existsSync(lockPath(path))).toBe(false)
+})
+
+test('a host that loses its lock in the middle of a write starts the write anew, and leaves the other lock alone', async () => {
+  const path = createPath()
+  const lock = lockPath(path)
+  const other = `${hostname()} ${NO_PROCESS}`
+  let writes = 0
+  await withFileLock(path, async (requireLock) => {
+    if (++writes === 1) writeFileSync(lock, other)
+    await requireLock()
+    expect(readFileSync(lock, 'utf8')).not.toBe(other)
+  })
+  expect(writes).toBe(2)
+  await withFileLock(path, async () => writeFileSync(lock, other))
+  expect(readFileSync(lock, 'utf8')).toBe(other)
 })
 
 test('files whose long names begin alike have locks of their own', () => {

@@ -10,20 +10,38 @@ const HEARTBEAT_MS = 1000
 /** A lock without a heartbeat for this long was left behind. Some disks store times in steps of two seconds. */
 const ABANDONED_MS = 5000
 
-/** Call this only from the file's write queue, because the lock doesn't keep two writes of the same host apart. */
-export async function withFileLock<T>(path: string, work: () => Promise<T>): Promise<T> {
+/**
+ * A computer that sleeps in the middle of a write loses the lock to another host. `work` must therefore call `requireLock`
+ * just before it replaces the file. If the lock is lost, that throws, and `work` runs again with a new lock.
+ *
+ * Call this only from the file's write queue, because the lock doesn't keep two writes of the same host apart.
+ */
+export async function withFileLock<T>(
+  path: string,
+  work: (requireLock: () => Promise<void>) => Promise<T>,
+): Promise<T> {
   const lock = lockPath(path)
-  if (!(await acquire(lock))) return work()
+  if (!(await acquire(lock))) return work(async () => {})
   const heartbeat = setInterval(() => {
     utimes(lock, new Date(), new Date()).catch(() => {}) // If this keeps failing, another host takes over the lock.
   }, HEARTBEAT_MS)
   try {
-    return await work()
+    return await work(async () => {
+      if (!(await isOwn(lock))) throw new LostLockError()
+    })
+  } catch (error) {
+    if (!(error instanceof LostLockError)) throw error
   } finally {
     clearInterval(heartbeat)
-    await rm(lock, { force: true, maxRetries: 3 }) // Virus scanners keep new files open for a moment.
+    // Virus scanners keep new files open for a moment.
+    if (await isOwn(lock)) await rm(lock, { force: true, maxRetries: 3 })
   }
+  return withFileLock(path, work)
 }
+
+class LostLockError extends Error {}
+
+const isOwn = async (lock: string) => (await readFile(lock, 'utf8').catch(ifMissing)) === ownName()
 
 /**
  * Returns false when the lock can't be created. The write then fails with a better reason, or creates its folder first.

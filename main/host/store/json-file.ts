@@ -67,11 +67,12 @@ export async function updateJson<T>(
   load: (path: string, fallback: T) => Promise<T> = loadJson,
 ): Promise<T> {
   let changed = fallback
-  const readAndWrite = async (key: string) => {
-    changed = await change(await load(path, fallback))
-    await write(key, jsonSlices(changed, indent))
-  }
-  await enqueue(path, { replaceable: false, run: (key) => withFileLock(key, () => readAndWrite(key)) })
+  const run = (key: string) =>
+    withFileLock(key, async (requireLock) => {
+      changed = await change(await load(path, fallback))
+      await write(key, jsonSlices(changed, indent), { requireLock })
+    })
+  await enqueue(path, { replaceable: false, run })
   return changed
 }
 
@@ -89,11 +90,12 @@ export function replaceShared(
   produce: () => Promise<SharedContent>,
   { replaceable = true } = {},
 ): Promise<void> {
-  const produceAndWrite = async (key: string) => {
-    const { content, onWritten } = await produce()
-    await write(key, content, onWritten)
-  }
-  return enqueue(path, { replaceable, run: (key) => withFileLock(key, () => produceAndWrite(key)) })
+  const run = (key: string) =>
+    withFileLock(key, async (requireLock) => {
+      const { content, onWritten } = await produce()
+      await write(key, content, { requireLock, onWritten })
+    })
+  return enqueue(path, { replaceable, run })
 }
 
 /** Queued like a write, so that an earlier write can't create the file again. */
@@ -129,7 +131,17 @@ function enqueue(path: string, newest: Write): Promise<void> {
   return waiting.done
 }
 
-async function write(path: string, content: Content, onWritten?: (stamp: string) => void): Promise<void> {
+interface WriteHooks {
+  /** Called just before the file is replaced. If it throws, the present file stays. */
+  requireLock?(): Promise<void>
+  onWritten?(stamp: string): void
+}
+
+async function write(
+  path: string,
+  content: Content,
+  { requireLock, onWritten }: WriteHooks = {},
+): Promise<void> {
   if (content === undefined) return rm(path, { force: true })
   let stamp = ''
   await placeFile(path, async (beside) => {
@@ -142,6 +154,7 @@ async function write(path: string, content: Content, onWritten?: (stamp: string)
     } finally {
       await file.close()
     }
+    await requireLock?.()
   })
   onWritten?.(stamp)
   await syncFolder(dirname(path))
