@@ -4,7 +4,7 @@ import { sumBy } from 'es-toolkit'
 export interface StackItem {
   /** The first baseline of the source. */
   source: number
-  /** A heading stays at its place as long as the text above it leaves it there. */
+  /** Set for a heading. It keeps its place in the source unless the text around it is too long or too short. */
   isAnchor: boolean
   /** From its first to its last baseline. */
   extent: number
@@ -56,7 +56,7 @@ export function stack(
   )
 }
 
-/** From the first baseline of a group to that of the next, or to its own last one. */
+/** Returns the height from the first baseline of a group to that of the next one, or to its own last baseline. */
 function spanOf(group: readonly StackItem[], next: StackItem | undefined): Span {
   const gaps = [...group.slice(1), ...(next ? [next] : [])].map(({ gap }) => gap)
   const extent = sumBy(group, (item) => item.extent)
