@@ -130,6 +130,17 @@ test('a raised letter leads to an institute and does not continue the names abov
   expect(await blocksOf(textAt(72, 300, prose(3)) + content)).toHaveLength(3)
 })
 
+test('authors who stand closely side by side keep their institutes', async () => {
+  // Both lines of an author are equally wide, so that they have one centre.
+  const authors = [
+    ['Anna Waters', 'Waters Anna'],
+    ['Benjamin Seas', 'Seas Benjamin'],
+  ]
+  const content = textAt(172, 200, authors[0] ?? []) + textAt(228, 200, authors[1] ?? [])
+  const found = await blocksOf(content + textAt(72, 260, prose(3)))
+  expect(found.slice(0, 2)).toEqual(authors.map((lines) => `paragraph: ${lines.join(' ')}`))
+})
+
 test('line numbers are no part of the text', async () => {
   const numbers = range(12).map((at) => textAt(40, 200 + at * LINE_PITCH_PT, `${at + 1}`))
   expect(await blocksOf(textAt(72, 200, prose(4)) + textAt(72, 320, prose(2)) + numbers.join(''))).toEqual([

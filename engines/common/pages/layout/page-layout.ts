@@ -1,9 +1,10 @@
 // The blocks of one page, in reading order.
 import { partition } from 'es-toolkit'
-import { boxAround, overlapX } from '../box'
+import { boxAround, centerY, overlapX } from '../box'
 import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
+import { findAuthors } from './authors'
 import { findBlocks, toBlock } from './blocks'
-import { findColumns } from './columns'
+import { type Column, findColumns, type Item, isSegment } from './columns'
 import { findFloats } from './floats'
 import {
   findLineNumbers,
@@ -28,10 +29,28 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const ownFloats = floats.filter((float) => !isLetterhead(float, page, neighbours))
   const notes = findMarginNotes(rest, bodySize)
   const text = rest.filter((segment) => !notes.includes(segment))
-  const found = [...findColumns([...text, ...ownFloats], bodySize), ...findColumns(notes, bodySize)]
+  const items = [...text, ...ownFloats]
+  const authors = page.index === 0 ? findAuthors(text) : []
+  const found = [
+    ...(authors.length ? columnsAround(authors, items, bodySize) : findColumns(items, bodySize)),
+    ...findColumns(notes, bodySize),
+  ]
   const columns = findBlocks(found, page.isScan)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
   return [...above, ...assignRoles(columns, page, bodySize), ...below]
+}
+
+function columnsAround(authors: Segment[][], items: Item[], bodySize: number): Column[] {
+  const names = boxAround(authors.flat())
+  const taken = new Set(authors.flat().flatMap(({ glyphs }) => glyphs))
+  const others = items.filter((item) => !isSegment(item) || !item.glyphs.some((glyph) => taken.has(glyph)))
+  const [above, below] = partition(others, (item) => centerY(item) < centerY(names))
+  const area = boxAround(items)
+  return [
+    ...findColumns(above, bodySize, area),
+    ...authors.map((lines) => ({ area: boxAround(lines), items: lines })),
+    ...findColumns(below, bodySize, area),
+  ]
 }
 
 const toHeadBlock = (segment: Segment) =>

@@ -17,6 +17,10 @@ export function findSegments(glyphs: readonly Glyph[]): Segment[] {
   return attachInitials(segments).sort((a, b) => a.order - b.order)
 }
 
+/** Without joining what the file draws at different times. */
+export const segmentsInFileOrder = (glyphs: readonly Glyph[]) =>
+  followFile(glyphs).map((piece) => toSegment(piece.glyphs))
+
 /** Returns lines from top to bottom. Indices, exponents and small fractions join the line that they reach into. */
 export function findLines(segments: readonly Segment[]): Line[] {
   const rows: { band: Segment; segments: Segment[] }[] = []
