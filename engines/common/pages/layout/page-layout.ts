@@ -1,6 +1,6 @@
 // The blocks of one page, in reading order.
 import { partition } from 'es-toolkit'
-import { boxAround, centerY, overlapX } from '../box'
+import { boxAround, centerY, grow, overlapX } from '../box'
 import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
 import { findAuthors } from './authors'
 import { findBlocks, toBlock } from './blocks'
@@ -48,7 +48,8 @@ function columnsAround(authors: Segment[][], items: Item[], bodySize: number): C
   const area = boxAround(items)
   return [
     ...findColumns(above, bodySize, area),
-    ...authors.map((lines) => ({ area: boxAround(lines), items: lines })),
+    // The widest line must be seen to be centred, too.
+    ...authors.map((lines) => ({ area: grow(boxAround(lines), bodySize * 2), items: lines })),
     ...findColumns(below, bodySize, area),
   ]
 }
