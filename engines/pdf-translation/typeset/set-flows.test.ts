@@ -79,6 +79,17 @@ describe('a column', () => {
       [1, 5, 6],
     ],
     [
+      'the room that short texts leave does not gather above the heading',
+      [
+        { lines: 3, words: 5 },
+        { lines: 3, words: 5 },
+        { lines: 1, words: 2, isHeading: true },
+        { lines: 20, words: 100 },
+      ],
+      0,
+      [1, 2.6, 4.5, 5.7],
+    ],
+    [
       'the room below is used before the type shrinks',
       [
         { lines: 2, words: 10 },
