@@ -19,7 +19,7 @@ export function findSegments(glyphs: readonly Glyph[]): Segment[] {
 
 /** Without joining what the file draws at different times. */
 export const segmentsInFileOrder = (glyphs: readonly Glyph[]) =>
-  followFile(glyphs).map((piece) => toSegment(piece.glyphs))
+  piecesInFileOrder(glyphs).map((piece) => toSegment(piece.glyphs))
 
 /** Returns lines from top to bottom. Indices, exponents and small fractions join the line that they reach into. */
 export function findLines(segments: readonly Segment[]): Line[] {
