@@ -31,9 +31,9 @@ export type Progress = ReadonlyMap<Paragraph, number>
  * type or wider lines.
  */
 const MIN_SPACE_SHARE = { heading: 0.6, belowHeading: 0.85, paragraph: 0.45, loose: 0.75 }
-/** In lines. White space is less noticed above a heading than within the text. */
+/** How many lines the white space above a paragraph may grow. It is noticed least above a heading. */
 const MAX_EXTRA_GAP = { heading: 0.8, belowHeading: 0.1, paragraph: 0.5 }
-/** In lines. What a heading belongs to stands fixed below it when it ends its flow, like a list of references. */
+/** The same for a heading at the end of its flow, to keep it close to what stays in place below, like references. */
 const MAX_GAP_BEFORE_LAST_HEADING = 100
 /** How many more lines than in the source may go on to the next column. */
 const MAX_LINES_PUSHED_ON = 4

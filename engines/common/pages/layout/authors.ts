@@ -1,4 +1,4 @@
-// Authors who stand side by side below a title, each above their own institute.
+// Finds authors who stand side by side below a title, each above their own institute.
 import { sortBy } from 'es-toolkit'
 import { centerX } from '../box'
 import type { Segment } from '../model'
@@ -8,8 +8,8 @@ const MAX_LINES = 6
 const MAX_PITCH_EM = 1.7
 
 /**
- * Returns the lines of each author. Only the order in the file parts them surely, since wide institutes leave no gutter:
- * each line is centred below the one before it, until the next author begins at the height of the first.
+ * Returns the lines of each author. Wide institutes leave no gutter between them, so the order in the file tells authors
+ * apart: each line is centred below the one before it, until the next author begins at the height of the first.
  */
 export function findAuthors(segments: readonly Segment[]): Segment[][] {
   const glyphs = sortBy(

@@ -48,7 +48,7 @@ function columnsAround(authors: Segment[][], items: Item[], bodySize: number): C
   const area = boxAround(items)
   return [
     ...findColumns(above, bodySize, area),
-    // The widest line must be seen to be centred, too.
+    // The area is wider than the lines, so that the widest one counts as centred too.
     ...authors.map((lines) => ({ area: grow(boxAround(lines), bodySize * 2), items: lines })),
     ...findColumns(below, bodySize, area),
   ]

@@ -17,7 +17,7 @@ export function findSegments(glyphs: readonly Glyph[]): Segment[] {
   return attachInitials(segments).sort((a, b) => a.order - b.order)
 }
 
-/** Without joining what the file draws at different times. */
+/** Returns segments without joining text that the file draws at different times. */
 export const segmentsInFileOrder = (glyphs: readonly Glyph[]) =>
   piecesInFileOrder(glyphs).map((piece) => toSegment(piece.glyphs))
 
