@@ -1,6 +1,6 @@
 // The blocks of one page, in reading order.
-import { partition } from 'es-toolkit'
-import { boxAround, centerY, grow, overlapX } from '../box'
+import { partition, uniqBy } from 'es-toolkit'
+import { boxAround, grow, overlapX } from '../box'
 import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
 import { findAuthors } from './authors'
 import { findBlocks, toBlock } from './blocks'
@@ -30,21 +30,28 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const notes = findMarginNotes(rest, bodySize)
   const text = rest.filter((segment) => !notes.includes(segment))
   const items = [...text, ...ownFloats]
+  const byGutters = findColumns(items, bodySize)
   const authors = page.index === 0 ? findAuthors(text) : []
-  const found = [
-    ...(authors.length ? columnsAround(authors, items, bodySize) : findColumns(items, bodySize)),
-    ...findColumns(notes, bodySize),
-  ]
-  const columns = findBlocks(found, page.isScan)
+  const found = shareColumn(authors, byGutters) ? columnsAround(authors, items, bodySize) : byGutters
+  const columns = findBlocks([...found, ...findColumns(notes, bodySize)], page.isScan)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
   return [...above, ...assignRoles(columns, page, bodySize), ...below]
+}
+
+/** Tells whether authors who stand side by side would be read as one. */
+function shareColumn(authors: Segment[][], columns: readonly Column[]): boolean {
+  return columns.some(({ items }) => {
+    const glyphs = new Set(items.filter(isSegment).flatMap((segment) => segment.glyphs))
+    const names = authors.flatMap(([name]) => (name && glyphs.has(name.glyphs[0] as Glyph) ? name : []))
+    return uniqBy(names, ({ baseline }) => baseline).length < names.length
+  })
 }
 
 function columnsAround(authors: Segment[][], items: Item[], bodySize: number): Column[] {
   const names = boxAround(authors.flat())
   const taken = new Set(authors.flat().flatMap(({ glyphs }) => glyphs))
   const others = items.filter((item) => !isSegment(item) || !item.glyphs.some((glyph) => taken.has(glyph)))
-  const [above, below] = partition(others, (item) => centerY(item) < centerY(names))
+  const [above, below] = partition(others, (item) => item.bottom < names.top + 1)
   const area = boxAround(items)
   return [
     ...findColumns(above, bodySize, area),
