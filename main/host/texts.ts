@@ -33,8 +33,8 @@ const texts = {
   import: text('Import', '导入', '匯入', 'インポート'),
   save: text('Save', '保存', '儲存', '保存'),
 
-  exportWorkspace: text('Export Workspace', '导出工作空间', '匯出空間', 'ワークスペースをエクスポート'),
-  importWorkspace: text('Import Workspace', '导入工作空间', '匯入空間', 'ワークスペースをインポート'),
+  exportWorkspace: text('Export Workspace', '导出工作空间', '匯出工作區', 'ワークスペースをエクスポート'),
+  importWorkspace: text('Import Workspace', '导入工作空间', '匯入工作區', 'ワークスペースをインポート'),
   exportFile: text('Export File', '导出文件', '匯出檔案', 'ファイルをエクスポート'),
   exportPdf: text('Export PDF', '导出 PDF', '匯出 PDF', 'PDF をエクスポート'),
   exportEpub: text('Export EPUB', '导出 EPUB', '匯出 EPUB', 'EPUB をエクスポート'),

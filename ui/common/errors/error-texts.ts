@@ -24,7 +24,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   exportFailed: ['sivu6', '导出失败'],
   fileNotCreated: ['sivu1377', '创建文件失败'],
   libraryBusy: ['sivu2559', '该空间正在备份、恢复或同步，请稍后重试。'],
-  emptyWorkspace: ['sivu5157', '“{{name}}”中还没有可导出的内容。'],
+  emptyWorkspace: ['sivu5157', '「{{name}}」中还没有可导出的内容。'],
   fileWithoutText: ['sivu5250', '此文件不包含文本。'],
   libraryMissing: ['sivu2501', '“{{path}}”不存在。请连接它所在的磁盘或将文件夹放回原处，然后重试。'],
   linkNotRead: ['sivu1356', '链接解析失败'],

@@ -72,7 +72,7 @@ export function RestoreWarning({ backup, content, onChoose }: RestoreWarningProp
       </ul>
       {newServers.length > 0 && (
         <p className={css.servers}>
-          {t('sivu5151', '备份中还有以下服务器的账号，Sivu 会向它们发送您的文本或文档：{{servers}}', {
+          {t('sivu5151', '备份中还有以下服务器的账号，Sivu 会向它们发送你的文本或文档：{{servers}}', {
             servers: newServers.join(', '),
           })}
         </p>

@@ -109,7 +109,7 @@ export const SettingBackup = observer(function SettingBackup() {
             </p>
             {backupType === 'all' && (
               <p className={css.hint}>
-                {t('sivu5155', '备份中含有您的密钥和密码，请勿让他人访问备份文件夹。')}
+                {t('sivu5155', '备份中含有你的密钥和密码，请勿让他人访问备份文件夹。')}
               </p>
             )}
             {outcome && <OutcomeBox outcome={outcome} />}
