@@ -1,10 +1,24 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import * as fs from 'node:fs/promises'
 import { hostname, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { withFileLock } from './file-lock'
 import { lockPath } from './place-file'
+
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof fs>()
+  return { ...real, link: vi.fn(real.link), writeFile: vi.fn(real.writeFile) }
+})
 
 function createPath() {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-lock-'))
@@ -24,6 +38,49 @@ test.each([
   await withFileLock(path, async () => expect(existsSync(lockPath(path))).toBe(true))
   expect(performance.now() - started).toBeGreaterThanOrEqual(least)
   expect(existsSync(lockPath(path))).toBe(false)
+})
+
+test('a lock that names no owner is soon taken over, and so is a lock of that lock', async () => {
+  const path = createPath()
+  const lock = lockPath(path)
+  for (const left of [lock, lockPath(lock)]) writeFileSync(left, '')
+  const started = performance.now()
+  await withFileLock(path, async () => {})
+  expect(performance.now() - started).toBeLessThan(4000)
+  expect(readdirSync(dirname(path))).toEqual([])
+})
+
+test('a full disk leaves no lock behind, and no file is replaced without one', async () => {
+  const path = createPath()
+  const full = Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
+  vi.mocked(fs.writeFile).mockImplementationOnce(async (file) => {
+    writeFileSync(String(file), '')
+    throw full
+  })
+  const readThenWrite = withFileLock(path, async (requireLock) => {
+    expect(readdirSync(dirname(path))).toEqual([])
+    await requireLock()
+  })
+  await expect(readThenWrite).rejects.toBe(full)
+})
+
+test('a drive without hard links has locks too', async () => {
+  const path = createPath()
+  vi.mocked(fs.link).mockRejectedValue(Object.assign(new Error('not permitted'), { code: 'EPERM' }))
+  onTestFinished(() => void vi.mocked(fs.link).mockReset())
+  let isDone = false
+  await withFileLock(path, async () => {
+    expect(readFileSync(lockPath(path), 'utf8')).toBe(`${hostname()} ${process.pid}`)
+    writeFileSync(lockPath(path), `${hostname()}-2 1`)
+  })
+  const waiting = withFileLock(path, async () => {
+    isDone = true
+  })
+  await wait(200)
+  expect(isDone).toBe(false)
+  rmSync(lockPath(path))
+  await waiting
+  expect(readdirSync(dirname(path))).toEqual([])
 })
 
 test('a host that loses its lock in the middle of a write starts the write anew, and leaves the other lock alone', async () => {

@@ -1,14 +1,20 @@
 // Locks a file while this host reads, changes and writes it, because hosts on other computers may write it too.
-import { readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { randomBytes } from 'node:crypto'
+import { link, open, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import { ifMissing } from './file-stamp'
-import { lockPath } from './place-file'
+import { lockPath, pathBeside } from './place-file'
 
 const POLL_MS = 10
 const HEARTBEAT_MS = 1000
 /** A lock without a heartbeat for this long was left behind. Some disks store times in steps of two seconds. */
 const ABANDONED_MS = 5000
+/**
+ * Earlier versions leave locks without an owner on a full disk. Those versions, and hosts on drives without hard links,
+ * also create a lock a few milliseconds before they write their name into it.
+ */
+const ABANDONED_UNNAMED_MS = 500
 
 /**
  * A computer that sleeps in the middle of a write loses the lock to another host. `work` must therefore call `requireLock`
@@ -21,7 +27,12 @@ export async function withFileLock<T>(
   work: (requireLock: () => Promise<void>) => Promise<T>,
 ): Promise<T> {
   const lock = lockPath(path)
-  if (!(await acquire(lock))) return work(async () => {})
+  const failure = await acquire(lock)
+  if (failure) {
+    return work(async () => {
+      if (isDiskFull(failure)) throw failure // There is room again, but another host may be writing the file.
+    })
+  }
   const heartbeat = setInterval(() => {
     utimes(lock, new Date(), new Date()).catch(() => {}) // If this keeps failing, another host takes over the lock.
   }, HEARTBEAT_MS)
@@ -43,24 +54,56 @@ class LostLockError extends Error {}
 
 const isOwn = async (lock: string) => (await readFile(lock, 'utf8').catch(ifMissing)) === ownName()
 
+const isDiskFull = ({ code }: NodeJS.ErrnoException) => code === 'ENOSPC' || code === 'EDQUOT'
+
 /**
- * Returns false when the lock can't be created. The write then fails with a better reason, or creates its folder first.
+ * Returns the error when the lock can't be created. The write then fails with a better reason, or creates its folder
+ * first.
  */
-async function acquire(lock: string): Promise<boolean> {
+async function acquire(lock: string): Promise<NodeJS.ErrnoException | undefined> {
+  const draft = pathBeside(lock, randomBytes(6).toString('hex'))
+  try {
+    return (await errorOf(writeFile(draft, ownName()))) ?? (await placeLock(draft, lock))
+  } finally {
+    await errorOf(rm(draft, { force: true, maxRetries: 3 })) // One that stays is removed later, as a leftover.
+  }
+}
+
+const errorOf = (work: Promise<unknown>): Promise<NodeJS.ErrnoException | undefined> =>
+  work.then(
+    () => undefined,
+    (error) => error,
+  )
+
+/** Waits until no other host has the lock. */
+async function placeLock(draft: string, lock: string): Promise<NodeJS.ErrnoException | undefined> {
   let seen = ''
   let seenSince = 0
   for (;;) {
-    try {
-      await writeFile(lock, ownName(), { flag: 'wx' })
-      return true
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') return false
-    }
+    const failure = await errorOf(linkOrWrite(draft, lock))
+    if (failure?.code !== 'EEXIST') return failure
     const owner = await readOwner(lock)
     if (owner !== seen) [seen, seenSince] = [owner, performance.now()]
-    const isAbandoned = hasEnded(owner) || performance.now() - seenSince > ABANDONED_MS
+    const limit = OWNER.test(owner) ? ABANDONED_MS : ABANDONED_UNNAMED_MS
+    const isAbandoned = hasEnded(owner) || performance.now() - seenSince > limit
     if (owner && isAbandoned) await breakLock(lock, owner)
     else await wait(POLL_MS)
+  }
+}
+
+/** A link makes the lock appear with its owner's name. Some drives, such as FAT, have no hard links. */
+async function linkOrWrite(draft: string, lock: string) {
+  const failure = await errorOf(link(draft, lock))
+  if (!failure) return
+  if (failure.code === 'EEXIST') throw failure
+  const file = await open(lock, 'wx')
+  try {
+    await file.writeFile(ownName())
+  } catch (error) {
+    await rm(lock, { force: true })
+    throw error
+  } finally {
+    await file.close()
   }
 }
 
@@ -71,6 +114,9 @@ const breakLock = (lock: string, owner: string) =>
   })
 
 const ownName = () => `${hostname()} ${process.pid}`
+
+/** Matches what `readOwner` returns for a lock that names its owner. */
+const OWNER = /^(.*) (\d+) \S+$/
 
 /** Returns the owner with the time of its last heartbeat, or "" when the lock has just been removed. */
 async function readOwner(lock: string): Promise<string> {
@@ -83,7 +129,7 @@ async function readOwner(lock: string): Promise<string> {
  * Can only check hosts on this computer. A lock with this process's own id was left behind before the system restarted.
  */
 function hasEnded(owner: string): boolean {
-  const [, computer, pid] = /^(.*) (\d+) \S+$/.exec(owner) ?? []
+  const [, computer, pid] = OWNER.exec(owner) ?? []
   if (computer !== hostname()) return false
   if (Number(pid) === process.pid) return true
   try {

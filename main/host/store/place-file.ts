@@ -24,7 +24,7 @@ export const lockPath = (path: string) =>
   pathBeside(path, createHash('sha256').update(basename(path)).digest('hex').slice(0, 12))
 
 /** The leading dot keeps files that a crash has left behind out of listings and syncs. */
-const pathBeside = (path: string, id: string) =>
+export const pathBeside = (path: string, id: string) =>
   join(dirname(path), `.${basename(path).slice(0, MAX_NAME_CHARS)}.${id}.tmp`)
 
 const MAX_NAME_CHARS = 50 // The file's own name may already be as long as the disk allows.
