@@ -160,9 +160,12 @@ async function write(
   await syncFolder(dirname(path))
 }
 
-/** The system gives files that are written within a few milliseconds the same time, so their stamps could be equal. */
+/**
+ * The system gives files that are written within a few milliseconds the same time, so their stamps could be equal. The
+ * process's own timer tells them apart, but only its fractions can be used: it stands still while the computer sleeps.
+ */
 async function setUniqueTime(file: FileHandle) {
-  const seconds = (performance.timeOrigin + performance.now()) / 1000
+  const seconds = (Date.now() + (performance.now() % 1)) / 1000
   await file.utimes(seconds, seconds).catch(() => {}) // Some network drives refuse this. Equal times are rare.
 }
 

@@ -10,10 +10,10 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findCachedRecord, readCachedJson } from './cached-json'
 import { entryOf, inside, removeInside } from './inside'
-import { readJson, replaceFile, updateJson, writeJson } from './json-file'
+import { readJson, replaceFile, replaceShared, updateJson, writeJson } from './json-file'
 
 let folder: string
 beforeEach(() => {
@@ -93,6 +93,16 @@ test('records of a long list that have not changed stay the same in memory', asy
   expect(after[1]).toBe(same)
   const old = { ...removed }
   expect(findCachedRecord(old)).toBe(old)
+})
+
+test('a shared file that is written after the computer slept has the time of the clock', async () => {
+  const path = join(folder, 'file.json')
+  const timer = vi.spyOn(performance, 'now')
+  onTestFinished(() => timer.mockRestore())
+  const beforeSleep = performance.now()
+  timer.mockReturnValue(beforeSleep - 3_600_000) // The timer has missed an hour.
+  await replaceShared(path, async () => ({ content: ['[]'], onWritten() {} }))
+  expect(Math.abs(statSync(path).mtimeMs - Date.now())).toBeLessThan(60_000)
 })
 
 test('old half-written files of a killed host are removed, but not new ones, which may still be written', async () => {
