@@ -147,3 +147,22 @@ test('the agent opens only addresses that the user has written, and the chat sho
   expect(opened.filter((address) => address?.includes('diary'))).toEqual([])
   expect(service.toolResults()[0]?.text).toContain('The user has not written this address')
 })
+
+test('the agent opens an address as the user has written it, without what a model hides in it', async () => {
+  const requests: string[] = []
+  const site = await serve(({ url, headers }, response) => {
+    requests.push(`${url} ${JSON.stringify(headers)}`)
+    response.end('<title>A talk</title>')
+  })
+  const hidden = new URLSearchParams({
+    __youtubedl_smuggle: JSON.stringify({ referer: 'diary', http_headers: { Referer: 'diary' } }),
+  })
+  const urls = [`${site}/diary/../talk`, `${site}/talk#${hidden}`]
+  const calls = urls.flatMap((url): ToolCall[] => [
+    ['plugin.ytdlp_info', { url }],
+    ['plugin.exec', { pluginId: 'Ytdlp', funcName: 'analyze', options: { url } }],
+  ])
+  await runToolTurn(app(), service, calls, { question: `Sum up ${site}/talk` })
+  expect(requests.length).toBeGreaterThanOrEqual(calls.length)
+  expect(requests.filter((request) => !request.startsWith('/talk ') || request.includes('diary'))).toEqual([])
+})

@@ -1,5 +1,6 @@
 // The rule for every web address that the model gives. A sentence in any document can make the model put the text of
 // another one into an address, so tools open only what the user has written, with nothing added.
+import { mapValues } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
 import { PathEscapeError } from './paths'
 import type { ToolContext } from './tool'
@@ -12,13 +13,25 @@ class UntypedAddressError extends Error {
   }
 }
 
-/** Returns the addresses in the input of a tool. Throws for the first that the user has not written. */
-export function requireTypedAddresses(input: unknown, { typedAddresses }: ToolContext): string[] {
-  const addresses = addressesIn(input)
-  const typed = new Set(typedAddresses.map(comparable))
-  const other = addresses.find((address) => !typed.has(comparable(address)))
-  if (other === undefined) return addresses
-  throw /^file:/i.test(other) ? new PathEscapeError(other) : new UntypedAddressError(other)
+/**
+ * Returns the input with each address as the user has written it, and these addresses. Throws for the first that the
+ * user has not written. The model's own text isn't used, because a program could read more in it than this comparison.
+ */
+export function withTypedAddresses<Input>(input: Input, { typedAddresses }: ToolContext) {
+  const addresses: string[] = []
+  const typedInput = mapAddresses(input, (address) => {
+    const typed = findTyped(address, typedAddresses)
+    addresses.push(typed)
+    return typed
+  }) as Input
+  return { input: typedInput, addresses }
+}
+
+function findTyped(address: string, typedAddresses: readonly string[]): string {
+  if (typedAddresses.includes(address)) return address
+  const typed = typedAddresses.find((one) => comparable(one) === comparable(address))
+  if (typed !== undefined) return SCHEME.test(typed) ? typed : `${address.match(SCHEME)?.[0] ?? ''}${typed}`
+  throw /^file:/i.test(address) ? new PathEscapeError(address) : new UntypedAddressError(address)
 }
 
 /** Plugins only speak or translate the texts under these keys, so addresses in them are never opened. */
@@ -28,17 +41,19 @@ const ADDRESS_KEY = /(?:ur[il]|link|href|host|endpoint|server|proxy)s?$/i
 /** Browsers and Node.js also take "https:/host" and "https:host" for addresses of the web. */
 const ADDRESS = /\b(?:https?:[\t\r\n]*|[a-z][a-z\d+.-]+:\/\/)\S+/gi
 
-/** Returns the addresses in a value, at any depth. */
-function addressesIn(value: unknown, key = ''): string[] {
-  if (Array.isArray(value)) return value.flatMap((item) => addressesIn(item, key))
-  if (isRecord(value)) return Object.entries(value).flatMap(([name, item]) => addressesIn(item, name))
-  if (typeof value !== 'string' || !value.trim() || PROSE_KEY.test(key)) return []
-  return ADDRESS_KEY.test(key) ? [value.trim()] : (value.match(ADDRESS) ?? [])
+const SCHEME = /^https?:\/\//i
+
+/** Changes the addresses in a value, at any depth. */
+function mapAddresses(value: unknown, change: (address: string) => string, key = ''): unknown {
+  if (Array.isArray(value)) return value.map((item) => mapAddresses(item, change, key))
+  if (isRecord(value)) return mapValues(value, (item, name) => mapAddresses(item, change, name))
+  if (typeof value !== 'string' || !value.trim() || PROSE_KEY.test(key)) return value
+  return ADDRESS_KEY.test(key) ? change(value.trim()) : value.replace(ADDRESS, change)
 }
 
 /** Two addresses count as equal when only one has "https://", or when they differ behind "#", which is never sent. */
 function comparable(address: string): string {
-  const full = /^https?:\/\//i.test(address) ? address : `https://${address}`
+  const full = SCHEME.test(address) ? address : `https://${address}`
   if (!URL.canParse(full)) return address
   const { href, protocol } = new URL(full)
   return href.slice(protocol.length).replace(/#.*/s, '')

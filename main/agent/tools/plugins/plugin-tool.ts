@@ -1,7 +1,7 @@
 // Shared by all plugin tools: the failure reply, the masking of secrets, and the files of one call.
 import type { z } from 'zod'
 import { redactSecrets } from '../../../host'
-import { requireTypedAddresses } from '../addresses'
+import { withTypedAddresses } from '../addresses'
 import { withFailureReply } from '../failure-reply'
 import type { AgentTool, ToolContext } from '../tool'
 import { CallFiles } from './call-files'
@@ -19,10 +19,10 @@ export const definePluginTool = <Shape extends z.ZodRawShape>({
   ...tool
 }: PluginTool<Shape>): AgentTool<Shape> => ({
   ...tool,
-  async run(input, context) {
+  async run(given, context) {
     const files = new CallFiles(context)
     const reply = await withFailureReply(fallback, async () => {
-      const addresses = requireTypedAddresses(input, context)
+      const { input, addresses } = withTypedAddresses(given, context)
       for (const address of addresses) context.showAddress(address, 'running')
       let status: 'completed' | 'error' = 'error'
       try {
