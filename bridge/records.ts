@@ -191,6 +191,8 @@ export interface DataPart {
   ext?: string
   /** If this is missing, the part is deleted. */
   contents?: unknown
+  /** The version that was changed, if the part has been read again for editing since then. */
+  base?: unknown
 }
 
 export interface PanelState {

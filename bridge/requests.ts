@@ -275,10 +275,10 @@ export const requests = {
     { migrated: boolean; globalCount: number; fileCount: number }
   >(),
   'conversation.getGlobalConversations': request<[], Conversation[]>(),
-  'conversation.saveGlobalConversations': request<[list: Conversation[]]>(),
+  'conversation.saveGlobalConversations': request<[list: Conversation[], base?: Conversation[]]>(),
   'conversation.getFileConversations': request<[path: string, workspaceId?: string], Conversation[]>(),
   'conversation.saveFileConversations':
-    request<[path: string, workspaceId: string | undefined, list: Conversation[]]>(),
+    request<[path: string, workspaceId: string | undefined, list: Conversation[], base?: Conversation[]]>(),
 
   'file.exportWorkspaceFolderZip': request<[options: WorkspaceFolderZipOptions], ExportResult>(),
   'file.getRealPath': request<[path: string, resourceFolder?: string], string>(),
@@ -300,9 +300,13 @@ export const requests = {
   'file.getArxivPapers': request<[], OpenRecord[]>(),
   'file.updateArxivPapers': request<[list: OpenRecord[]]>(),
   'file.getNoteData': request<[], NoteData[]>(),
-  'file.updateNoteData': request<[list: NoteData[], removed?: Pick<NoteData, 'noteId'>]>(),
+  /**
+   * Here and in other requests, `base` is the version that was changed. It is only given if the window has read a newer
+   * one since then, because the host knows what was read last.
+   */
+  'file.updateNoteData': request<[list: NoteData[], removed?: Pick<NoteData, 'noteId'>, base?: NoteData[]]>(),
   'file.getWikiData': request<[], OpenRecord[]>(),
-  'file.saveWikiDataItem': request<[wiki: OpenRecord]>(),
+  'file.saveWikiDataItem': request<[wiki: OpenRecord, base?: OpenRecord]>(),
   'file.deleteWikiDataItem': request<[wikiId: string]>(),
   'file.saveNoteImg': request<[imagePath: string, noteId: string], { url: string; absolutePath: string }>(),
   'file.deleteNoteImg': request<[path: string, workspaceId?: string], boolean>(),
@@ -313,8 +317,9 @@ export const requests = {
   >(),
   'file.readDocx': request<[document: DocumentPlace], Uint8Array | null>(),
   'file.saveFileData': request<[target: string, parts: DataPart | DataPart[], workspaceId?: string]>(),
+  /** Who changes a part beside a document and sends it back must read it with `isForEditing`. */
   'file.readFileData': request<
-    [target: string, names: string | string[], workspaceId?: string],
+    [target: string, names: string | string[], workspaceId?: string, isForEditing?: boolean],
     Record<string, unknown>
   >(),
   'file.deletePluginTranslate': request<[document: DocumentPlace, translateId: string]>(),
@@ -365,7 +370,8 @@ export const requests = {
   'file.getTrash': request<[], TrashEntry[]>(),
   'file.saveTrash': request<[list: TrashEntry[], erase?: DocumentPlace[]], boolean>(),
   'file.unZipFolder': request<[path: string, subFolder?: string], ImportableEntry[]>(),
-  'file.updateAnnotations': request<[list: OpenRecord[], path: string, workspaceId?: string]>(),
+  'file.updateAnnotations':
+    request<[list: OpenRecord[], path: string, workspaceId?: string, base?: OpenRecord[]]>(),
   'file.getAnnotations': request<[path: string, workspaceId?: string], OpenRecord[]>(),
   'file.getTags': request<[], Tag[]>(),
   'file.saveTags': request<[list: Tag[]]>(),

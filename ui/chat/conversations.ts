@@ -46,7 +46,8 @@ export class ConversationStore {
         await this.#migrate()
         return fromStored(await conversation.getGlobalConversations())
       },
-      save: (list) => conversation.saveGlobalConversations([...list] as never),
+      save: (list, base) =>
+        conversation.saveGlobalConversations([...list] as never, base && ([...base] as never)),
     })
     session.register({ reload: () => this.#dropClosedLists() })
   }
@@ -134,7 +135,13 @@ export class ConversationStore {
       name: `chats about ${name ?? file.fileId}`,
       initial: [],
       load: async () => fromStored(await conversation.getFileConversations(path, workspaceId || undefined)),
-      save: (all) => conversation.saveFileConversations(path, workspaceId || undefined, [...all] as never),
+      save: (all, base) =>
+        conversation.saveFileConversations(
+          path,
+          workspaceId || undefined,
+          [...all] as never,
+          base && ([...base] as never),
+        ),
     })
     runInAction(() => this.#ofDocuments.set(documentKey(file), list))
     return list

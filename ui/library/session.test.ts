@@ -123,6 +123,33 @@ test('changes wait while the host rewrites the lists, and are then applied to th
   expect(files.value).toEqual(['mine', 'a1', 'from elsewhere'])
 })
 
+test('after a reload with unsaved changes, the next save names the version on which they were made, once', async () => {
+  const bases: (string[] | undefined)[] = []
+  const texts = session.list<string[]>({
+    name: 'texts',
+    initial: [],
+    load: () => disk.load('texts'),
+    save: (list, base) => {
+      bases.push(base)
+      return disk.save('texts', list)
+    },
+  })
+  const lists = disk.lists.A as Record<string, string[]>
+  lists.texts = ['old']
+  await session.reload()
+  await session.change(texts, add('stored'))
+
+  disk.broken.add('texts')
+  await expect(session.change(texts, add('typed'))).rejects.toThrow('broken')
+  disk.broken.clear()
+  lists.texts = ['from elsewhere', 'stored', 'old']
+  await session.reload()
+  await session.flush()
+  await session.change(texts, add('later'))
+  expect(lists.texts).toEqual(['later', 'typed', 'from elsewhere', 'stored', 'old'])
+  expect(bases).toEqual([undefined, undefined, ['stored', 'old'], undefined])
+})
+
 test('a change that no longer fits the new list is dropped, and the others are kept', async () => {
   const sync = session.whileHostWrites(async () => {
     const lost = session.change(files, (list) => {

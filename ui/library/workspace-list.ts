@@ -16,11 +16,17 @@ export interface ListSource<T> {
   workspaceOf?(list: T): string | undefined
 }
 
-export type Save<T> = (list: T) => Promise<unknown>
+/**
+ * `base` is the version on which the changes were made, if the list has been loaded again since then. Lists with texts
+ * pass it to the host, which then merges them. Otherwise an older text would silently replace the one that was loaded.
+ */
+export type Save<T> = (list: T, base?: T) => Promise<unknown>
 
 export interface Change<T> {
   apply(list: T): T
   save: Save<T>
+  /** Gives the list the version of a record on which this change was made, if the list has a newer one. */
+  toBase?(list: T): T
   /** Called with the promise of the first attempt to save, which may begin later. Further calls have no effect. */
   settle(saving: Promise<void>): void
   /** Called when the host has stored the change, also after failed attempts. */
@@ -46,6 +52,10 @@ export class WorkspaceList<T> {
   readonly #retained = new Set<(list: T) => T>()
   /** The value to send next. Changes that are made while the list is being loaded are not part of it. */
   #valueToSend: T
+  /** The stored version on which the unsaved changes were made. Undefined until the list is loaded. */
+  #base: T | undefined
+  /** Whether the host has read a newer version than `#base`, which the next save must therefore name. */
+  #isBaseOutdated = false
 
   constructor(
     readonly source: ListSource<T>,
@@ -67,7 +77,14 @@ export class WorkspaceList<T> {
   }
 
   apply(change: Change<T>) {
-    if (this.isOpen) this.show(change.apply(this.value))
+    if (this.isOpen) {
+      if (!this.isUnsaved) this.#base = this.value
+      if (change.toBase && this.#base) {
+        this.#base = change.toBase(this.#base)
+        this.#isBaseOutdated = true
+      }
+      this.show(change.apply(this.value))
+    }
     this.#unsaved.push(change)
   }
 
@@ -92,6 +109,8 @@ export class WorkspaceList<T> {
     if (load.status === 'fulfilled') {
       this.failure = undefined
       this.value = this.#replayUnsaved(load.value)
+      this.#isBaseOutdated = this.isUnsaved && this.#base !== undefined
+      if (!this.#isBaseOutdated) this.#base = load.value
     } else {
       this.failure = toError(load.reason)
       if (this.#isOfLeftWorkspace) this.value = this.source.initial
@@ -126,6 +145,8 @@ export class WorkspaceList<T> {
     this.#generation++
     this.#nextSave = undefined
     this.#retained.clear()
+    this.#base = undefined
+    this.#isBaseOutdated = false
     this.#settleUnsaved(
       new CodedError(
         'workspaceLeft',
@@ -170,7 +191,22 @@ export class WorkspaceList<T> {
       throw new CodedError('workspaceLeft', {}, { message })
     }
     if (save === this.source.save) this.#nextSave = undefined
-    await save([...this.#retained].reduce((list, addBack) => addBack(list), this.#valueToSend))
+    await this.#saveWithBase(
+      save,
+      [...this.#retained].reduce((list, addBack) => addBack(list), this.#valueToSend),
+    )
+  }
+
+  async #saveWithBase(save: Save<T>, list: T) {
+    const base = this.#isBaseOutdated ? this.#base : undefined
+    this.#isBaseOutdated = false // The host remembers it for the saves that follow before this one has ended.
+    try {
+      await save(list, base)
+      if (!this.#isBaseOutdated) this.#base = list
+    } catch (error) {
+      if (base && this.#base === base) this.#isBaseOutdated = true // The host may not have received it.
+      throw error
+    }
   }
 
   #fail(failure: Error | undefined) {

@@ -90,18 +90,54 @@ test('of a note that was written on both sides the newer one stays, and the othe
   expect(stored(join(REPLACED_FOLDER, time, 'noteData.json'))).toEqual([note('n', 'Here', 2)])
 })
 
-test('a text that somebody else has written meanwhile is kept aside', async () => {
+const keptAside = () =>
+  readdirSync(join(place.library, REPLACED_FOLDER), { recursive: true, encoding: 'utf8' })
+    .filter((path) => path.endsWith('.json'))
+    .map((path) => stored(join(REPLACED_FOLDER, path)))
+
+const TEXT = 'md/a/content.json'
+const MARKS = 'pdf/a/annotations.json'
+
+test('a text that somebody else has written meanwhile is kept aside, even if it was read for another purpose', async () => {
   const text = (words: string) => ({ type: 'doc', text: words })
-  const save = (words: string) =>
-    ask('file.saveFileData', '/md/a/a.md', { fileName: 'content', contents: text(words) })
+  const save = (words: string, base?: unknown) =>
+    ask('file.saveFileData', '/md/a/a.md', { fileName: 'content', contents: text(words), base })
   mkdirSync(join(place.library, 'md/a'), { recursive: true })
   await save('Old')
+  await ask('file.readFileData', '/md/a/a.md', 'content', undefined, true)
+  writeFileSync(join(place.library, TEXT), JSON.stringify(text('There')))
   await ask('file.readFileData', '/md/a/a.md', 'content')
-  writeFileSync(join(place.library, 'md/a/content.json'), JSON.stringify(text('There')))
   await save('Here')
-  expect(stored('md/a/content.json')).toEqual(text('Here'))
-  const [time = ''] = readdirSync(join(place.library, REPLACED_FOLDER))
-  expect(stored(join(REPLACED_FOLDER, time, 'md/a/content.json'))).toEqual([text('There')])
+  expect(stored(TEXT)).toEqual(text('Here'))
+  expect(keptAside()).toEqual([[text('There')]])
+
+  writeFileSync(join(place.library, TEXT), JSON.stringify(text('There again')))
+  await ask('file.readFileData', '/md/a/a.md', 'content', undefined, true)
+  await save('Typed before that', text('Here'))
+  await save('Typed after that')
+  expect(stored(TEXT)).toEqual(text('Typed after that'))
+  expect(keptAside()).toEqual([[text('There')], [text('There again')]])
+})
+
+test('a list that was changed before the last read is merged with what was read', async () => {
+  const [old, newer] = [note('n', 'Old', 1), note('n', 'There', 2)]
+  storeElsewhere('noteData.json', [old])
+  await ask('file.getNoteData')
+  storeElsewhere('noteData.json', [newer, note('there', '', 2)])
+  await ask('file.getNoteData')
+  await ask('file.updateNoteData', [note('n', 'Here', 3), note('there', '', 2)], undefined, [old])
+  expect(stored('noteData.json')).toEqual([note('n', 'Here', 3), note('there', '', 2)])
+  expect(keptAside()).toEqual([[newer]])
+})
+
+test('annotations that two computers make in one document are all kept', async () => {
+  const mark = (id: string) => ({ id, type: 'highlight', color: '#000000', sortIndex: '0', tags: [] })
+  mkdirSync(join(place.library, 'pdf/a'), { recursive: true })
+  writeFileSync(join(place.library, MARKS), JSON.stringify([mark('old')]))
+  await ask('file.readFileData', '/pdf/a/a.pdf', 'annotations', undefined, true)
+  writeFileSync(join(place.library, MARKS), JSON.stringify([mark('there'), mark('old')]))
+  await ask('file.updateAnnotations', [mark('here')], '/pdf/a/a.pdf')
+  expect(stored(MARKS)).toEqual([mark('there'), mark('here')])
 })
 
 test('a list that others write in the same instant, in the same length, is seen as changed', async () => {

@@ -65,6 +65,8 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
 
 interface SaveOptions {
   indent?: 0 | 2
+  /** The version on which the changes were made, when the window has read the file again since then. */
+  base?: unknown
   /** Runs before the file on the disk is compared with the known version. */
   prepare?(): Promise<void>
 }
@@ -72,6 +74,8 @@ interface SaveOptions {
 /** Stores what the window sends, together with what others have stored since it read the file. */
 export async function saveShared(shared: SharedFile, content: unknown, options: SaveOptions = {}) {
   const file = join(shared.library, shared.path)
+  // This is remembered before the save waits for others, because a newer save may take its place in the queue.
+  if (options.base !== undefined) remember(file, { stamp: NEWER, content: new KnownContent(options.base) })
   await replaceShared(file, async () => {
     await options.prepare?.()
     const stamp = await stampOfFile(file)

@@ -21,8 +21,8 @@ const LIST = 'conversations.json'
 export const conversationRequests = {
   'conversation.getGlobalConversations': async () =>
     withOwnAttachments(await currentLibrary(), await readList<Conversation>(LIST)),
-  'conversation.saveGlobalConversations': (list) =>
-    writeList(LIST, withWithheldPaths(getLibraryPath(), requireList(list))),
+  'conversation.saveGlobalConversations': (list, base) =>
+    writeList(LIST, withWithheldPaths(getLibraryPath(), requireList(list)), undefined, base),
   'conversation.getFileConversations': async (path, workspaceId) => {
     if (!findWorkspaceFilePath(path, workspaceId)) return []
     const read = () => readSideFile<Conversation[]>(path, LIST, workspaceId)
@@ -33,11 +33,16 @@ export const conversationRequests = {
   'conversation.migrateLegacyChatList': migrateLegacyChatList,
 } satisfies Handlers
 
-async function saveFileConversations(path: string, workspaceId: string | undefined, list: Conversation[]) {
+async function saveFileConversations(
+  path: string,
+  workspaceId: string | undefined,
+  list: Conversation[],
+  base?: Conversation[],
+) {
   const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
   const prepare = () => ensureFolderIn(dataDest, dirPath)
   const chats = withWithheldPaths(getLibraryPath(workspaceId), requireList(list))
-  await saveShared(sharedList(path, workspaceId), chats, { prepare })
+  await saveShared(sharedList(path, workspaceId), chats, { prepare, base })
 }
 
 function sharedList(documentPath: string, workspaceId?: string) {

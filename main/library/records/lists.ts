@@ -71,8 +71,13 @@ function withOwnId<T>(library: string, name: string, list: T[]): T[] {
 }
 
 /** Queues the write before it waits for anything, so that lists are stored in the order in which they arrive. */
-export async function writeList(name: string, list: unknown[], library = getLibraryPath()): Promise<void> {
-  await writtenInLibrary(library, saveShared({ library, path: name }, requireList(list)))
+export async function writeList(
+  name: string,
+  list: unknown[],
+  library = getLibraryPath(),
+  base?: unknown[],
+): Promise<void> {
+  await writtenInLibrary(library, saveShared({ library, path: name }, requireList(list), { base }))
 }
 
 export function requireList<T>(list: T[]): T[] {

@@ -7,9 +7,9 @@ import { readList, writeList } from './lists'
 
 export const noteRequests = {
   'file.getNoteData': () => readList('noteData.json'),
-  'file.updateNoteData': async (notes, removed) => {
+  'file.updateNoteData': async (notes, removed, base) => {
     const pictures = removed && entryOf(pictureFolder(), removed.noteId)
-    await writeList('noteData.json', notes)
+    await writeList('noteData.json', notes, undefined, base)
     if (pictures) await rm(pictures, { recursive: true, force: true, maxRetries: 3 })
   },
   'file.saveNoteImg': savePicture,

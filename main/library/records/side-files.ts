@@ -42,7 +42,7 @@ export const sideFileRequests = {
   'file.saveFileData': saveParts,
   'file.readFileData': readParts,
 
-  'file.updateAnnotations': (list, path, workspaceId) => write(path, 'annotations.json', list, workspaceId),
+  'file.updateAnnotations': saveAnnotations,
   'file.getAnnotations': async (path, workspaceId) =>
     (await readSideFile<OpenRecord[]>(path, 'annotations.json', workspaceId)) ?? [],
 
@@ -76,6 +76,12 @@ export const sideFileRequests = {
 const write = async (path: string, name: string, content: unknown, workspaceId?: string): Promise<void> =>
   writtenInLibrary(getLibraryPath(workspaceId), writeJson(sideFile(path, name, workspaceId), content))
 
+async function saveAnnotations(list: OpenRecord[], path: string, workspaceId?: string, base?: OpenRecord[]) {
+  const library = getLibraryPath(workspaceId)
+  const shared = { library, path: relative(library, sideFile(path, 'annotations.json', workspaceId)) }
+  await writtenInLibrary(library, saveShared(shared, list, { base }))
+}
+
 /** Reads, adds and writes in one step. Throws, and writes nothing, when the stored translations are damaged. */
 async function addTranslates(pairs: Pair[], { path, workspaceId }: DocumentPlace): Promise<void> {
   const file = sideFile(path, TRANSLATES, workspaceId)
@@ -105,17 +111,18 @@ function pairsOf(stored: unknown): Pair[] {
 async function saveParts(target: string, parts: DataPart | DataPart[], workspaceId?: string): Promise<void> {
   const isList = Array.isArray(parts)
   const library = getLibraryPath(workspaceId)
-  const files = (isList ? parts : [parts]).map(({ fileName, ext, contents }) => ({
+  const files = (isList ? parts : [parts]).map(({ fileName, ext, contents, base }) => ({
     path: partPath(target, partName(fileName, ext), workspaceId),
     contents,
+    base,
   }))
   // All writes are queued before any is awaited, so that a later save of the same name can't be overtaken.
-  const writes = files.map(({ path, contents }) => {
+  const writes = files.map(({ path, contents, base }) => {
     const shared = { library, path: relative(library, path) }
     const isShared = isSharedPart(shared.path)
     if (!contents) return isShared ? removeShared(shared) : removeFile(path)
     if (isShared && typeof contents !== 'string')
-      return saveShared(shared, contents, { indent: isList ? 0 : 2 })
+      return saveShared(shared, contents, { indent: isList ? 0 : 2, base })
     if (!isList) return writeJson(path, contents, 2)
     return typeof contents === 'string' ? replaceFile(path, contents) : writeJson(path, contents)
   })
@@ -125,30 +132,38 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
 }
 
 /**
- * Returns whether other hosts may change this file too. That is so for the lists of the library and for the texts that
- * users write.
+ * Returns whether other hosts may change this file too. That is so for the lists of the library, and for the texts and
+ * annotations of users.
  */
-const isSharedPart = (path: string) => isLibraryList(path) || /(^|[\\/.])content\.json$/.test(path)
+const isSharedPart = (path: string) =>
+  isLibraryList(path) || /(^|[\\/.])(content|annotations)\.json$/.test(path)
 
 async function readParts(
   target: string,
   names: string | string[],
   workspaceId?: string,
+  isForEditing = false,
 ): Promise<Record<string, unknown>> {
   const library = await currentLibrary()
   const parts: Record<string, unknown> = {}
   for (const name of [names].flat()) {
     const file = partName(name)
     parts[name] = isDocument(target)
-      ? await readDocumentPart(target, file, workspaceId)
+      ? await readDocumentPart(target, file, workspaceId, isForEditing)
       : await readRootPart(folderOf(target, library), file, library)
   }
   return parts
 }
 
-function readDocumentPart(document: string, file: string, workspaceId?: string): Promise<unknown> {
+/** Only the reader who sends the part back changed may alter what the host takes for the version in the window. */
+function readDocumentPart(
+  document: string,
+  file: string,
+  workspaceId: string | undefined,
+  isForEditing: boolean,
+): Promise<unknown> {
   const read = () => readSideFile(document, file, workspaceId)
-  if (!isSharedPart(file) || !findWorkspaceFilePath(document, workspaceId)) return read()
+  if (!isForEditing || !isSharedPart(file) || !findWorkspaceFilePath(document, workspaceId)) return read()
   const library = getLibraryPath(workspaceId)
   return readShared({ library, path: relative(library, sideFile(document, file, workspaceId)) }, read)
 }

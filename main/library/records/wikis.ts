@@ -10,12 +10,12 @@ import { currentLibrary } from '../workspaces/workspace-list'
 
 export const wikiRequests = {
   'file.getWikiData': readWikis,
-  'file.saveWikiDataItem': async (wiki) => {
+  'file.saveWikiDataItem': async (wiki, base) => {
     const id = toId(wiki?.wikiId)
     if (!id) return
     const library = getLibraryPath()
     const prepare = () => ensureFolderIn(library, wikiFolder(library))
-    await saveShared({ library, path: relative(library, wikiFile(id)) }, wiki, { indent: 2, prepare })
+    await saveShared({ library, path: relative(library, wikiFile(id)) }, wiki, { indent: 2, prepare, base })
   },
   'file.deleteWikiDataItem': async (wikiId) => {
     const id = toId(wikiId)

@@ -16,7 +16,7 @@ for (let version = 1 + Number(workspace.describe); ; version++) {
   const records = Array.from({ length: RECORDS }, (_, id) => ({ id, version, text: 'x'.repeat(300) }))
   await Promise.all([
     listRequests['file.updateData'](records as unknown as LibraryFileRecord[], undefined),
-    noteRequests['file.updateNoteData'](records as unknown as NoteData[], undefined),
+    noteRequests['file.updateNoteData'](records as unknown as NoteData[], undefined, undefined),
     workspaceListRequests['workspace.saveWorkspace']({ ...workspace, describe: String(version) }),
   ])
   writeSync(1, `${version}\n`)

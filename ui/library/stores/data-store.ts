@@ -250,8 +250,10 @@ export class DataStore {
 
   /** Saves what a screen has changed in its copy of the list. The host removes the pictures of the `deleted` note. */
   async updateNoteData(list: NoteData[], deleted?: NoteData, editorId?: string) {
-    const saving = this.#session.change(this.#lists.notes, changesBetween(this.noteData, list), (notes) =>
-      this.#host.file.updateNoteData(notes, deleted),
+    const saving = this.#session.change(
+      this.#lists.notes,
+      changesBetween(this.noteData, list),
+      (notes, base) => this.#host.file.updateNoteData(notes, deleted, base),
     )
     this.#setLastEditor(deleted?.noteId ?? null, editorId ?? this.editorId)
     await saving
@@ -266,14 +268,14 @@ export class DataStore {
 
   // Further data of each document
 
-  async updateAnnotations(annotations: OpenRecord[], file: LibraryFileRecord) {
+  async updateAnnotations(annotations: OpenRecord[], file: LibraryFileRecord, base?: OpenRecord[]) {
     const { fileId, path, workspaceId } = file
     if (!path || !workspaceId) {
       console.error('文件缺少必要的路径信息:', file)
       return
     }
     try {
-      await this.#host.file.updateAnnotations(annotations, path, workspaceId)
+      await this.#host.file.updateAnnotations(annotations, path, workspaceId, base)
     } catch (error) {
       console.error('更新标注数据失败:', error)
       throw error

@@ -51,7 +51,7 @@ export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
       name: 'notes',
       initial: [],
       load: async () => sortNoteData(await file.getNoteData()),
-      save: (list) => file.updateNoteData(list),
+      save: (list, base) => file.updateNoteData(list, undefined, base),
     }),
     tags: session.list<Map<string, Tag>>({
       name: 'tags',

@@ -84,11 +84,12 @@ export class OpenTextFile {
         name: `the text of ${name}`,
         initial: this.#document,
         load: async () => {
-          const content = await readTextContent(host, this.#file)
+          const content = await readTextContent(host, this.#file, true)
           isStored = content.isStored
           return content.document
         },
-        save: (contents) => host.file.saveFileData(path, { fileName: CONTENT_PART, contents }, workspaceId),
+        save: (contents, base) =>
+          host.file.saveFileData(path, { fileName: CONTENT_PART, contents, base }, workspaceId),
       })
     } catch (error) {
       console.error('A text file could not be loaded:', error)

@@ -14,13 +14,18 @@ import {
 } from '../../rich-text'
 import { suffixOf, toFormat } from '../export/zip-names'
 
-/** Throws when the file is missing, or when its edited document is damaged: the file's own text would hide the edits. */
+/**
+ * Throws when the file is missing, or when its edited document is damaged: the file's own text would hide the edits.
+ * `isForEditing` is for the reader who changes the document and stores it.
+ */
 export async function readTextContent(
   host: Pick<Sivu, 'file'>,
   file: LibraryFileRecord,
+  isForEditing = false,
 ): Promise<{ document: RichTextDocument; isStored: boolean }> {
   const { path, name, workspaceId } = file
-  const stored = (await host.file.readFileData(path, CONTENT_PART, workspaceId))[CONTENT_PART]
+  const parts = await host.file.readFileData(path, CONTENT_PART, workspaceId, isForEditing)
+  const stored = parts[CONTENT_PART]
   if (isDocument(stored)) {
     const document = await replaceOutdated(host, file, stored)
     return { document: document ?? stored, isStored: !document }

@@ -17,7 +17,7 @@ class Disk {
   read = async () => structuredClone(this.content)
   exists = async () => !this.isGone
   onSaveFailure = (error: unknown) => this.failures.push(error)
-  write(list: AnnotationRecord[]) {
+  write(list: AnnotationRecord[], _base?: AnnotationRecord[]) {
     this.sent.push(list)
     const end = this.writes.shift()
     const done = this.#last.then(async () => {
@@ -90,6 +90,23 @@ test('a closing window gets the newest list out, even while an older one is on i
   expect(store.isUnsaved).toBe(false)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(disk.sent).toHaveLength(2)
+})
+
+test('annotations that are sent while the file is read name the list that was changed, once', async () => {
+  store.apply([annotation('A')])
+  await store.flush()
+  const write = vi.spyOn(disk, 'write')
+  let answer = (_content: unknown) => {}
+  vi.spyOn(disk, 'read').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  const reading = store.mergeFromDisk()
+  await vi.advanceTimersByTimeAsync(0)
+  store.apply([annotation('B')])
+  const first = store.flush()
+  store.apply([annotation('C')])
+  const second = store.flush()
+  answer([annotation('A')])
+  await Promise.all([first, second, reading])
+  expect(write.mock.calls.map(([, base]) => base?.map(({ id }) => id))).toEqual([['A'], undefined])
 })
 
 test('a full disk is reported once, and gets the annotations when it has room again', async () => {

@@ -13,8 +13,11 @@ export type ShownFile = { translateId: string; type: 'single' | 'dual' } | null
 export interface AnnotationSource {
   /** Resolves to null if no annotations have ever been stored. */
   read(): Promise<unknown>
-  /** Writes happen in the order of the calls. */
-  write(list: AnnotationRecord[]): Promise<unknown>
+  /**
+   * Writes happen in the order of the calls. What others have stored since the last `read` is merged. `base` is the list
+   * that was changed, if a newer one may have been read since then.
+   */
+  write(list: AnnotationRecord[], base?: AnnotationRecord[]): Promise<unknown>
   /** Resolves to false if the document has been deleted, and its annotations with it. */
   exists(): Promise<boolean>
   /** Called when saving begins to fail. Saving is retried until it succeeds. */
@@ -37,6 +40,8 @@ export class AnnotationStore {
   /** The list on the disk, as last read or written. */
   #stored = this.list
   #writing: { list: AnnotationRecord[]; done: Promise<void> } | undefined
+  /** How many reads of the list on the disk are under way. */
+  #readCount = 0
   #lastWrite = 0
   #isFailing = false
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -148,7 +153,8 @@ export class AnnotationStore {
     do {
       await this.#writing?.done.catch(() => {})
       stored = this.#stored
-      disk = await this.#read()
+      this.#readCount++
+      disk = await this.#read().finally(() => this.#readCount--)
     } while (this.#writing || stored !== this.#stored) // A write in the meantime makes what was read outdated.
     // A missing file does not mean that the annotations were deleted, so ours are kept.
     const { merged, known } = disk
@@ -200,10 +206,12 @@ export class AnnotationStore {
   }
 
   async #write(list: AnnotationRecord[]) {
+    // The first write during a read tells the host what was changed. The host remembers it for those that follow.
+    const base = this.#readCount && !this.#writing ? this.#stored : undefined
     clearTimeout(this.#timer)
     this.#lastWrite = Date.now()
     try {
-      await this.source.write(list)
+      await this.source.write(list, base)
       this.#isFailing = false
     } catch (error) {
       const isNeeded = await this.source.exists().catch(() => true)

@@ -31,7 +31,7 @@ export class WikiList {
       name: 'learning wikis',
       initial: [],
       load: () => this.#load(),
-      save: (wikis) => this.#save(wikis),
+      save: (wikis, base) => this.#save(wikis, base),
     })
     session.register({
       reload: () => this.#saveInterrupted(),
@@ -91,16 +91,17 @@ export class WikiList {
     return shown
   }
 
-  async #save(wikis: Wikis) {
+  async #save(wikis: Wikis, base?: Wikis) {
     const deletedIds = [...this.#deletedIds].filter((wikiId) => wikis.every(isNot(wikiId)))
     await Promise.all([
-      ...wikis.filter((wiki) => !this.#stored.has(wiki)).map((wiki) => this.#saveWiki(wiki)),
+      ...wikis.filter((wiki) => !this.#stored.has(wiki)).map((wiki) => this.#saveWiki(wiki, base)),
       ...deletedIds.map((wikiId) => this.#deleteFile(wikiId)),
     ])
   }
 
-  async #saveWiki(wiki: WikiRecord) {
-    await this.#host.file.saveWikiDataItem({ ...wiki })
+  async #saveWiki(wiki: WikiRecord, base?: Wikis) {
+    const changed = base?.find(({ wikiId }) => wikiId === wiki.wikiId)
+    await this.#host.file.saveWikiDataItem({ ...wiki }, changed && { ...changed })
     this.#stored.add(wiki)
   }
 

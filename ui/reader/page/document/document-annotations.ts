@@ -1,4 +1,5 @@
 // Opens and closes the stored annotations of PDFs and books.
+import type { AnnotationRecord } from '../../../../base/pdf/types'
 import { host } from '../../../common/host'
 import { storeMessage } from '../../../common/texts'
 import type { LibraryFileRecord, OpenRecord } from '../../../common/types'
@@ -28,9 +29,10 @@ export const closeAnnotations = (file: LibraryFileRecord) => annotationStores.cl
 function annotationSource(file: LibraryFileRecord, dataStore: DataStore): AnnotationSource {
   // Stores and the files of PDFs have the newest annotation first. The files of books have it last.
   const reorder = <T>(list: T) => (file.classify === 'epub' && Array.isArray(list) ? list.toReversed() : list)
+  const toStored = (list: AnnotationRecord[]) => reorder(list) as object[] as OpenRecord[]
   return {
-    read: async () => reorder(await readPart(file, 'annotations')),
-    write: (list) => dataStore.updateAnnotations(reorder(list) as object[] as OpenRecord[], file),
+    read: async () => reorder(await readPart(file, 'annotations', true)),
+    write: (list, base) => dataStore.updateAnnotations(toStored(list), file, base && toStored(base)),
     exists: async () => {
       // This throws while the whole library is missing, because the document may come back.
       await readPart(file, 'annotations')

@@ -50,9 +50,13 @@ export async function readPairs<Key, Value>(file: LibraryFileRecord, part: strin
 
 /**
  * Resolves to null if the part has never been stored. Reads from the workspace of the document, which may not be the
- * current one.
+ * current one. `isForEditing` is for the reader who changes the part and stores it.
  */
-export async function readPart({ path, workspaceId }: LibraryFileRecord, part: string): Promise<unknown> {
-  const parts = await host.file.readFileData(path, part, workspaceId)
+export async function readPart(
+  { path, workspaceId }: LibraryFileRecord,
+  part: string,
+  isForEditing = false,
+): Promise<unknown> {
+  const parts = await host.file.readFileData(path, part, workspaceId, isForEditing)
   return parts[part]
 }
