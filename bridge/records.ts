@@ -324,7 +324,9 @@ export interface RestorePlace {
   name: string
   /** The library folder. Absent when the backup's path can't be used here and the user has to choose another. */
   path?: string
-  /** Whether this computer lists the workspace. It is then restored where it is. */
+  /** The library folder when it is missing, probably because its drive isn't connected. `path` is absent then. */
+  missingPath?: string
+  /** Whether this computer has the workspace. It is then restored where it is. */
   isListed: boolean
 }
 

@@ -1,5 +1,5 @@
 // Backing up and restoring on the settings page, also when the restore fails or is killed.
-import { existsSync, mkdirSync, mkdtempSync, rmSync, watch } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, watch } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, inject, test } from 'vitest'
@@ -67,6 +67,46 @@ test('a restore brings back documents, theme and services, and they are there af
   await again.page.locator('html.dark').waitFor()
   await again.page.getByText('paper', { exact: true }).first().waitFor()
   expect(await serviceNames(again)).toContain('Before')
+})
+
+test('a restore on a new computer waits for a missing drive, shows the old documents and says that it has worked', async () => {
+  const { root, userData, backup } = prepare([fixturePdf('paper')])
+  const drive = new Folder(join(root, 'drive/Films.library'))
+  drive.write({ 'file.json': [], 'md/a/a.md': 'on the drive' })
+  const [first] = userData.list(WORKSPACE_LIST)
+  const settings = { 'SivuData/setting.json': { language: 'en', backup: { targetPath: backup.path } } }
+  userData.write({
+    [WORKSPACE_LIST]: [
+      first,
+      { ...first, workspaceId: 'films', name: 'Films', path: drive.path, isCurrent: false },
+    ],
+    ...settings,
+  })
+  const old = await startApp({ userData: userData.path })
+  await old.page.evaluate(
+    (list) => SIVU.file.backupAll(list),
+    old.readJson(WORKSPACE_LIST) as WorkspaceRecord[],
+  )
+  await old.stop()
+  rmSync(userData.path, { recursive: true })
+  renameSync(drive.path, join(root, 'unplugged'))
+
+  const elsewhere = new Folder(join(root, '.config/Sivu'))
+  elsewhere.write(settings)
+  const { page } = await startApp({ userData: elsewhere.path })
+  const dialog = await openBackupPage(page)
+  await dialog.getByRole('button', { name: 'Restore Now' }).click()
+  const question = page.getByRole('dialog', { name: 'Restore this backup?' })
+  await question.getByText(join(elsewhere.path, 'Sivu.library')).waitFor()
+  await question.getByText(`“${drive.path}” isn’t there.`).waitFor()
+  renameSync(join(root, 'unplugged'), drive.path)
+  await question.getByRole('button', { name: 'Retry: Films' }).click()
+  await question.getByText(drive.path, { exact: true }).waitFor()
+  await question.getByRole('button', { name: 'Restore Now' }).click()
+
+  await page.getByText('All workspaces are restored').waitFor()
+  await page.getByText('paper', { exact: true }).first().waitFor()
+  expect(elsewhere.list(WORKSPACE_LIST)).toMatchObject([{ name: 'Bench' }, { name: 'Films' }])
 })
 
 test('the window still works after a failed restore, and a partial one says what is missing before it reloads', async () => {

@@ -12,7 +12,7 @@ import {
   restoredSettings,
   servicesIn,
 } from '../foreign/foreign-settings'
-import { listWorkspaces } from '../workspaces/workspace-list'
+import { listWorkspaces, readWorkspaces } from '../workspaces/workspace-list'
 import { isWorkspaceFolderName, PLUGIN_DATA, SIVU_DATA, workspaceOfFolder } from './backup-names'
 import { findPlace } from './restore-places'
 import { readServiceFile, SERVICE_FILE } from './restore-user-data'
@@ -79,10 +79,10 @@ async function namesOfWorkspaces(backup: string, folders: string[]): Promise<str
 
 async function placesOfWorkspaces(backup: string, folders: string[], chosen?: ChosenFolders) {
   const listed = await readBackupWorkspaces(backup).catch(() => [])
-  const present = await listWorkspaces()
+  const workspaces = { backedUp: listed, local: await readWorkspaces() }
   const places = folders.map((folder) => {
     const recorded = workspaceOfFolder(folder, listed, folders)
-    return recorded && findPlace(recorded, folder, present, chosen)
+    return recorded && findPlace(recorded, folder, workspaces, chosen)
   })
   return (await Promise.all(places)).filter((place) => place !== undefined)
 }

@@ -1,6 +1,7 @@
 import {
   existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -10,8 +11,10 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { WorkspaceRecord } from '../../../bridge/records'
+import type { ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
 import {
+  defaultLibraryPath,
+  noteUsedLibrary,
   readEncryptedPluginConfig,
   readSetting,
   readWorkspaceList,
@@ -282,6 +285,73 @@ test('a workspace that has moved since the backup is restored where it is now, a
   expect(readWorkspaceList()).toMatchObject([{ workspaceId: 'id0', path: moved.path }])
   expect(contentOf(moved)).toEqual(backedUp)
   expect(existsSync(library.path)).toBe(false)
+})
+
+test('a restore on a new computer puts the default library in place of the unused one, and shows it', async () => {
+  const [old, study] = createWorkspaces('SIVU AI', 'Study')
+  if (!old || !study) throw new Error('Two workspaces were expected')
+  const hidden = join(place.root, '.config/Sivu.library')
+  mkdirSync(join(place.root, '.config'))
+  renameSync(old.path, hidden)
+  const listed = [{ ...old, path: hidden }, study]
+  userData.write({ 'SivuData/workspace/workspace.json': listed })
+  await backupAll(listed)
+  for (const { path } of listed) rmSync(path, { recursive: true })
+
+  const library = new Folder(defaultLibraryPath())
+  const unused = { ...old, workspaceId: 'unused', path: library.path }
+  library.write({ 'tags.json': [] })
+  userData.write({ 'SivuData/workspace/workspace.json': [unused] })
+  await restoreBackup(backup.path)
+  expect(library.text('pdf/a/a.pdf')).toBe('id0')
+  expect(readWorkspaceList()).toEqual([{ ...old, path: library.path }, study])
+
+  // Once the default library is in use, nothing may be restored over it, and it stays current.
+  userData.write({ 'SivuData/workspace/workspace.json': [unused] })
+  await restoreBackup(backup.path, { id0: place.root })
+  expect(readWorkspaceList()).toMatchObject([
+    { workspaceId: 'unused', isCurrent: true },
+    { path: join(place.root, 'SIVU AI.library'), isCurrent: false },
+    { workspaceId: 'id1', isCurrent: false },
+  ])
+})
+
+test('a library that has lost its lists is restored with its documents', async () => {
+  const { library, backedUp } = await backUpAndChange()
+  await noteUsedLibrary(library.path)
+  for (const name of ['file.json', 'tags.json']) rmSync(join(library.path, name))
+  expect((await restoreBackup(backup.path)).message).toBe('backup.success.all_workspaces_restored')
+  expect(contentOf(library)).toEqual(backedUp)
+  expect(library.replaced('pdf/a/a.pdf')).toEqual(['changed'])
+})
+
+test('nothing is restored into the folder of a drive that is away, until it is back or another one is chosen', async () => {
+  const [workspace] = createWorkspaces('Mine')
+  if (!workspace) throw new Error('A workspace was expected')
+  const drive = join(place.root, 'drive')
+  const path = join(drive, 'Mine.library')
+  mkdirSync(drive)
+  renameSync(workspace.path, path)
+  userData.write({ 'SivuData/workspace/workspace.json': [{ ...workspace, path }] })
+  await backupAll([{ ...workspace, path }])
+  await noteUsedLibrary(path)
+
+  renameSync(path, join(place.root, 'unplugged'))
+  const placeOf = async (chosen?: ChosenFolders) => {
+    const info = await checkBackupType(backup.path, chosen)
+    return info.success && info.places[0]
+  }
+  expect(await placeOf()).toEqual({ workspaceId: 'id0', name: 'Mine', isListed: false, missingPath: path })
+  expect(await restoreBackup(backup.path)).toMatchObject({
+    success: false,
+    details: { errors: [expect.stringContaining(`"${path}" is missing`)] },
+  })
+  expect(readdirSync(drive)).toEqual([])
+  expect(await placeOf({ id0: place.root })).toMatchObject({ path: join(place.root, 'Mine.library') })
+
+  renameSync(join(place.root, 'unplugged'), path)
+  expect(await placeOf()).toMatchObject({ path })
+  expect(await restoreBackup(backup.path)).toMatchObject({ success: true })
 })
 
 test.each<[string, () => void]>([

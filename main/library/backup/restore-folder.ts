@@ -1,6 +1,6 @@
 // Restores one folder of a backup completely or not at all.
 import { basename, dirname, join, relative } from 'node:path'
-import { type Move, moveAllOrNone } from '../../host'
+import { ensureFolder, type Move, moveAllOrNone } from '../../host'
 import { flushFolders } from '../disk/new-documents'
 import { ReplacedFiles } from '../disk/replaced-files'
 import {
@@ -57,7 +57,8 @@ async function planMoves(
   const isOutermost = (path: string) => path === '' || !newFolders.has(parentOf(path))
   const moveOf = (path: string): Move => ({ staged: join(staging, path), target: join(target, path) })
   const moves = changes.newFolders.filter(isOutermost).map(moveOf)
-  const replaced = new ReplacedFiles(root)
+  // A library that has lost its lists counts as missing elsewhere, but a restore has to bring them back.
+  const replaced = new ReplacedFiles(root, Date.now(), ensureFolder)
   await inParallel(changes.files, async ({ path, replaces }) => {
     if (!isOutermost(path)) return
     const move = moveOf(path)

@@ -1,25 +1,82 @@
 // Decides where a restore puts each workspace. The user sees the places before agreeing to the restore.
-import { join } from 'node:path'
+import { access, constants, readdir, readFile } from 'node:fs/promises'
+import { dirname, join, win32 } from 'node:path'
 import type { ChosenFolders, RestorePlace, WorkspaceRecord } from '../../../bridge/records'
+import { defaultLibraryPath, ifMissing, isStrictlyInside, isUnplacedFile, userDataFolder } from '../../host'
+import { isLibraryThere } from '../disk/library-presence'
 import { isPlaceForChosenLibrary, isPlaceForLibrary } from '../foreign/library-place'
+import { isLibraryList } from '../lists/library-lists'
+
+interface Workspaces {
+  /** All workspaces that the backup lists. */
+  backedUp: WorkspaceRecord[]
+  /** All workspaces that this computer lists, also those whose library is missing. */
+  local: WorkspaceRecord[]
+}
 
 /**
- * `recorded` is the workspace that the backup has in its folder `backupFolder`, and `present` are the workspaces of
- * this computer. A workspace that has moved is restored where it is now: documents find their library by its id, so no
- * two libraries can have the same one.
+ * `recorded` is the workspace that the backup has in its folder `backupFolder`. A workspace that has moved is restored
+ * where it is now: documents find their library by its id, so no two libraries can have the same one.
  */
 export async function findPlace(
   recorded: WorkspaceRecord,
   backupFolder: string,
-  present: WorkspaceRecord[],
+  { backedUp, local }: Workspaces,
   chosen: ChosenFolders = {},
 ): Promise<RestorePlace> {
   const { workspaceId } = recorded
-  const listed = present.find((one) => one.workspaceId === workspaceId)
-  if (listed) return { workspaceId, name: listed.name, path: listed.path, isListed: true }
-  const folder = Object.hasOwn(chosen, workspaceId) ? chosen[workspaceId] : undefined
-  // The backup gives no two workspaces the same folder name.
-  const path = folder ? join(folder, `${backupFolder}.library`) : recorded.path
-  const isUsable = await (folder ? isPlaceForChosenLibrary(path) : isPlaceForLibrary(path))
-  return { workspaceId, name: recorded.name, isListed: false, ...(isUsable && { path }) }
+  const listed = local.find((one) => one.workspaceId === workspaceId)
+  const { name, path: lastPath } = listed ?? recorded
+  if (listed && (await isLibraryThere(lastPath))) return { workspaceId, name, path: lastPath, isListed: true }
+
+  const place = { workspaceId, name, isListed: false }
+  if (Object.hasOwn(chosen, workspaceId)) {
+    // The backup gives no two workspaces the same folder name.
+    const path = join(chosen[workspaceId] ?? '', `${backupFolder}.library`)
+    return (await isPlaceForChosenLibrary(path)) ? { ...place, path } : place
+  }
+  if (!listed && isDefaultLibrary(recorded, backedUp) && (await isDefaultLibraryUnused()))
+    return { ...place, path: defaultLibraryPath() }
+  if (!(await isPlaceForLibrary(lastPath))) return place
+  return { ...place, [(await isDriveAway(lastPath)) ? 'missingPath' : 'path']: lastPath }
 }
+
+/**
+ * Returns whether the library is the one that the first start created on the computer of the backup. Its folder lies in
+ * the user data, which other computers have elsewhere. The path may be one of Windows.
+ */
+function isDefaultLibrary(recorded: WorkspaceRecord, backedUp: WorkspaceRecord[]): boolean {
+  const name = win32.basename(defaultLibraryPath())
+  // Another workspace can have been given the same name, but only after the default one was listed.
+  return backedUp.find(({ path }) => win32.basename(path) === name) === recorded
+}
+
+const EMPTY_LIST = /^\s*(null|\[\s*\]|\{\s*\})\s*$/
+
+/** Returns whether the library that the first start creates has no content yet. A damaged list counts as content. */
+export async function isDefaultLibraryUnused(): Promise<boolean> {
+  const library = defaultLibraryPath()
+  const names = (await readdir(library).catch(ifMissing)) ?? []
+  for (const name of names.filter((one) => !isUnplacedFile(one)))
+    if (!isLibraryList(name) || !EMPTY_LIST.test(await readFile(join(library, name), 'utf8'))) return false
+  return true
+}
+
+/**
+ * Returns whether a missing library seems to lie on a drive that isn't connected. Such a drive leaves either no folder,
+ * in a place where only the system creates some, or an empty one. A library that was deleted leaves its parent folder.
+ */
+async function isDriveAway(library: string): Promise<boolean> {
+  if (isStrictlyInside(userDataFolder(), library) || (await isLibraryThere(library))) return false
+  for (let folder = library; ; folder = dirname(folder)) {
+    const names = await readdir(folder).catch(ifMissing)
+    if (names) return !names.length || !(await isWritable(folder))
+    if (folder === dirname(folder)) return true
+  }
+}
+
+const isWritable = (folder: string) =>
+  access(folder, constants.W_OK).then(
+    () => true,
+    () => false,
+  )

@@ -3,18 +3,18 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
-import { parseJson, pathExists, readWorkspaceList } from '../../host'
+import { defaultLibraryPath, parseJson, pathExists, readWorkspaceList } from '../../host'
 import { makeFilesHarmless } from '../foreign/foreign-records'
 import { isPlaceForChosenLibrary } from '../foreign/library-place'
 import { isLibraryList, libraryLists } from '../lists/library-lists'
 import { dropLedgers } from '../sync/state-files'
 import { runLibraryJob } from '../workspaces/library-jobs'
-import { isLibrary, updateWorkspaceList, withFolder } from '../workspaces/workspace-list'
+import { isLibrary, updateWorkspaceList, withCurrent, withFolder } from '../workspaces/workspace-list'
 import { listBackup, readBackupWorkspaces } from './backup-folder'
 import { PLUGIN_DATA, SIVU_DATA, workspaceOfFolder } from './backup-names'
 import { libraryContent } from './folder-copy'
 import { restoreFolder } from './restore-folder'
-import { findPlace } from './restore-places'
+import { findPlace, isDefaultLibraryUnused } from './restore-places'
 import { restorePluginData, restoreSivuData } from './restore-user-data'
 import { WorkspaceTally } from './workspace-tally'
 
@@ -35,16 +35,18 @@ async function restoreAll(backup: string, chosen?: ChosenFolders): Promise<Backu
     readBackupWorkspaces(backup),
   )
 
-  const present = await withFolder(readWorkspaceList())
+  const workspaces = { backedUp: listed ?? [], local: readWorkspaceList() }
+  const isFirstUse = await isDefaultLibraryUnused()
   const restored: WorkspaceRecord[] = []
   for (const folder of workspaceFolders) {
-    const recorded = workspaceOfFolder(folder, listed ?? [], workspaceFolders)
+    const recorded = workspaceOfFolder(folder, workspaces.backedUp, workspaceFolders)
     if (!recorded) {
       tally.skip(`Workspace not found in backup workspace.json: ${folder}`)
       continue
     }
     await tally.process(`Failed to restore workspace: ${folder}`, async () => {
-      const { path } = await findPlace(recorded, folder, present, chosen)
+      const { path, missingPath } = await findPlace(recorded, folder, workspaces, chosen)
+      if (missingPath) throw new Error(`"${missingPath}" is missing. Is its drive connected?`)
       if (!path) throw new Error(`"${recorded.path}" is no place for a library`)
       await restoreLibrary(join(backup, folder), path)
       restored.push({ ...recorded, path })
@@ -53,7 +55,7 @@ async function restoreAll(backup: string, chosen?: ChosenFolders): Promise<Backu
 
   if (restored.length) {
     await tally.attempt('Failed to merge workspace.json', () =>
-      updateWorkspaceList((workspaces) => mergeWorkspaces(workspaces, restored)),
+      updateWorkspaceList((local) => mergeWorkspaces(local, restored, isFirstUse)),
     )
     await tally.attempt('Failed to restore SivuData', () => restoreSivuData(join(backup, SIVU_DATA)))
     if (hasPluginData)
@@ -98,7 +100,8 @@ async function checkList(folder: string, name: string) {
   }
 }
 
-async function mergeWorkspaces(local: WorkspaceRecord[], restored: WorkspaceRecord[]) {
+/** `isFirstUse` tells whether the default library had no content before the restore. */
+async function mergeWorkspaces(local: WorkspaceRecord[], restored: WorkspaceRecord[], isFirstUse: boolean) {
   // A workspace on an unplugged drive stays listed, unless it has just been restored to another place.
   const present = await withFolder(local)
   const merged = local.filter(
@@ -111,12 +114,19 @@ async function mergeWorkspaces(local: WorkspaceRecord[], restored: WorkspaceReco
     if (same)
       merged[merged.indexOf(same)] = {
         ...entry,
-        isCurrent: same.isCurrent,
         ...(webdavConfig && { webdavConfig }),
         ...(same.isAdded && { isAdded: true }),
       }
     else merged.push(entry)
   }
-  const hasCurrent = merged.some(({ isCurrent }) => isCurrent)
-  return hasCurrent ? merged : merged.map((one, index) => ({ ...one, isCurrent: index === 0 }))
+
+  const shown = local.find(({ isCurrent }) => isCurrent)
+  const stillShown = merged.find((one) => one.workspaceId === shown?.workspaceId || one.path === shown?.path)
+  const backupsCurrent = restored.find(({ isCurrent }) => isCurrent)
+  // On a new computer, the user would otherwise see the empty default library instead of the restored documents.
+  const isNothingShown = isFirstUse && shown?.path === defaultLibraryPath()
+  const current = isNothingShown
+    ? (backupsCurrent ?? restored[0])
+    : (stillShown ?? backupsCurrent ?? merged[0])
+  return withCurrent(merged, current?.workspaceId ?? '')
 }

@@ -14,6 +14,7 @@ export class ReplacedFiles {
   constructor(
     private readonly root: string,
     private readonly time = Date.now(),
+    private readonly ensureParent = (folder: string) => ensureFolderIn(root, folder),
   ) {}
 
   async keep(relativePath: string, content: string | Uint8Array): Promise<void> {
@@ -27,7 +28,7 @@ export class ReplacedFiles {
       const path = inside(join(this.root, REPLACED_FOLDER, toFolderName(time)), relativePath)
       if (!path) throw new Error(`"${relativePath}" is no path inside "${this.root}"`)
       if (await pathExists(path)) continue
-      await ensureFolderIn(this.root, dirname(path))
+      await this.ensureParent(dirname(path))
       return path
     }
   }

@@ -9,6 +9,7 @@ import { FolderField } from './folder-field'
 import { BACKUP_ERROR_I18N, type Outcome, outcomeOfError, outcomeOfReply } from './outcome'
 import { OutcomeBox } from './outcome-box'
 import { restoreBackup } from './restore'
+import { reloadAfterRestore } from './restore-notice'
 import { RestoreWarning } from './restore-warning'
 import css from './setting-backup.module.css'
 
@@ -48,7 +49,7 @@ export function RestoreSection({ restorePath, targetPath, lastBackupTime, onChoo
     setOutcome(undefined)
     setRestoring(true)
     const result = await restoreBackup(restorePath, chosen)
-    if (result.status === 'done') return location.reload()
+    if (result.status === 'done') return reloadAfterRestore()
     setOutcome(result)
     setRestoring(false)
   }

@@ -26,16 +26,26 @@ export function RestoreWarning({ backup, content, onChoose }: RestoreWarningProp
       await host.openDialog('showOpenDialogSync', { properties: ['openDirectory', 'createDirectory'] }),
     ].flat()
     if (!folder) return
-    const folders = { ...chosen, [workspaceId]: folder.path }
+    await findPlaces({ ...chosen, [workspaceId]: folder.path })
+  }
+  const findPlaces = async (folders: ChosenFolders) => {
     const reply = await host.file.checkBackupType(backup, folders)
     if (!reply.success) throw new Error(reply.error)
     setChosen(folders)
     setPlaces(reply.places)
     onChoose(folders)
   }
+  const showFailure = (error: unknown) => toast.error(t('sivu1018', '备份文件夹路径无效'), error)
+  const placeText = ({ path, missingPath }: RestorePlace) => {
+    if (missingPath)
+      return t('sivu5425', '“{{path}}”不存在。请连接它所在的磁盘后重试，或选择其他文件夹，否则不会恢复。', {
+        path: missingPath,
+      })
+    return path ?? t('sivu5150', '原来的位置在此电脑上无法使用。如不选择文件夹，则不会恢复。')
+  }
   return (
     <Stack gap={12}>
-      {t('sivu1012', '恢复备份将覆盖当前数据，此操作不可撤销。空间列表数据将进行合并处理。确定要继续吗？')}
+      {t('sivu5426', '恢复备份将覆盖当前数据，并合并空间列表数据。确定要继续吗？')}
       <div className={css.outcome} data-status="partial">
         <TriangleAlert size={16} />
         <div>
@@ -52,17 +62,22 @@ export function RestoreWarning({ backup, content, onChoose }: RestoreWarningProp
           <li key={place.workspaceId}>
             <div>
               <b>{place.name}</b>
-              <p>
-                {place.path ?? t('sivu5150', '原来的位置在此电脑上无法使用。如不选择文件夹，则不会恢复。')}
-              </p>
+              <p>{placeText(place)}</p>
             </div>
+            {place.missingPath && (
+              <Button
+                size="xs"
+                aria-label={`${t('sivu331', '重试')}: ${place.name}`}
+                onClick={() => findPlaces(chosen).catch(showFailure)}
+              >
+                {t('sivu331', '重试')}
+              </Button>
+            )}
             {!place.isListed && (
               <Button
                 size="xs"
                 aria-label={`${t('sivu978', '选择文件夹')}: ${place.name}`}
-                onClick={() =>
-                  choose(place).catch((error) => toast.error(t('sivu1018', '备份文件夹路径无效'), error))
-                }
+                onClick={() => choose(place).catch(showFailure)}
               >
                 {t('sivu978', '选择文件夹')}
               </Button>
@@ -77,10 +92,7 @@ export function RestoreWarning({ backup, content, onChoose }: RestoreWarningProp
           })}
         </p>
       )}
-      <div>
-        <p className={css.hint}>{t('sivu1013', '恢复前将自动备份当前数据')}</p>
-        <p className={css.hint}>{t('sivu2772', '被替换的文件会在“.replaced”文件夹中保留 30 天')}</p>
-      </div>
+      <p className={css.hint}>{t('sivu2772', '被替换的文件会在“.replaced”文件夹中保留 30 天')}</p>
     </Stack>
   )
 }

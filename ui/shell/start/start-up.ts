@@ -8,6 +8,7 @@ import { trackAction } from '../../common/usage'
 import type { PageCode } from '../../kit'
 import { followLibraryPauses, reportStartFallback, session } from '../../library'
 import { HOME_PAGE, tabsStore } from '../../navigation'
+import { reportRestore } from '../../settings'
 import { handleDeepLink } from '../deep-link'
 import { findRouteByAbsolutePath, formedAdminRoutes } from '../routes/lookup'
 import { getTabPage } from '../tabs/tab-pages'
@@ -49,6 +50,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     trackAction(host, 'App Opened')
     stores.pluginStore.initData().catch((error) => console.error('The plugins were not loaded:', error))
     reportStartFallback(host).catch((error) => console.error('The workspace fallback was not read:', error))
+    reportRestore()
     const saveAll = (event: Event) => {
       if (session.isInDanger) event.preventDefault() // The browser then asks whether to stay.
       session.flush().catch((error) => console.error('Not everything was saved at closing:', error))
