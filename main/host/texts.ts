@@ -28,6 +28,13 @@ const texts = {
     'Sivu 的視窗意外關閉。',
     'Sivu のウィンドウが予期せず閉じました。',
   ),
+  stillSaving: text(
+    'Your last changes aren’t saved yet. If you quit now, they are lost.',
+    '你最近的更改尚未保存。如果现在退出，这些更改将会丢失。',
+    '你最近的變更尚未儲存。如果現在結束，這些變更將會遺失。',
+    '最後の変更がまだ保存されていません。今終了すると失われます。',
+  ),
+  keepWaiting: text('Keep Waiting', '继续等待', '繼續等待', '待つ'),
 
   export: text('Export', '导出', '匯出', 'エクスポート'),
   import: text('Import', '导入', '匯入', 'インポート'),

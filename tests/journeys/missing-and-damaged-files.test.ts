@@ -11,6 +11,7 @@ import {
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject, test } from 'vitest'
+import { lockPath } from '../../main/host/store/place-file'
 import { startApp } from '../app'
 import { fixturePdf, makeAnnotations, writeLibrary } from '../pdf-library'
 
@@ -106,6 +107,16 @@ test('the window asks before it closes with an unsaved note, and tries to save i
   rmSync(notes, { recursive: true })
   page.on('dialog', (dialog) => dialog.accept())
   await page.close({ runBeforeUnload: true })
+  await app.ended
+  expect(JSON.parse(readFileSync(notes, 'utf8'))).toMatchObject([{ title: 'X' }])
+})
+
+test('a note is saved before the application ends, also when it has to wait for the lock of another computer', async () => {
+  const app = await startApp()
+  const notes = join(app.userData, 'Sivu.library/noteData.json')
+  writeFileSync(lockPath(notes), 'elsewhere 1')
+  await writeNote(app.page, 'X')
+  await app.page.close({ runBeforeUnload: true })
   await app.ended
   expect(JSON.parse(readFileSync(notes, 'utf8'))).toMatchObject([{ title: 'X' }])
 })

@@ -2,11 +2,13 @@ import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import * as timers from 'node:timers/promises'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getAppPaths, lastGoodWorkspaceListPath, settingsPath, workspaceListPath } from '../paths'
 import type { RequestGroup } from '../requests'
 import { settingRequests } from '../settings/setting-requests'
 import { loadSettings } from '../settings/settings'
+import { replaceFile } from '../store/json-file'
 import { FakePlatform } from '../testing/fake-platform'
 import { getChildWindow, windowRequests } from './child-window'
 import { takeWorkspaceListRepair } from './folders'
@@ -16,6 +18,10 @@ vi.mock('node:child_process', async (original) => ({
   ...(await original<object>()),
   spawn: vi.fn(() => ({ unref: () => {} })),
 }))
+vi.mock('node:timers/promises', async (original) => {
+  const real = await original<typeof timers>()
+  return { ...real, setTimeout: vi.fn(real.setTimeout) }
+})
 const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
 
 let folder: string
@@ -193,6 +199,27 @@ test('closing the last window ends the application after the running requests', 
   finish()
   await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
   expect(spawn).not.toHaveBeenCalled()
+})
+
+test('the user is asked before the application ends without a save that hangs', async () => {
+  const { setTimeout: wait } = await vi.importActual<typeof timers>('node:timers/promises')
+  vi.mocked(timers.setTimeout).mockImplementation((ms = 0, value) => wait(ms / 1000, value))
+  onTestFinished(() => void vi.mocked(timers.setTimeout).mockReset())
+  const path = join(folder, 'list.json')
+  let finish = (_content: string) => {}
+  const content = new Promise<string>((done) => {
+    finish = done
+  })
+  start()
+  await startedWindow()
+  const saving = replaceFile(path, () => content)
+  platform.closeAllWindows()
+  await vi.waitFor(() => expect(platform.messages.length).toBeGreaterThan(1)) // The user goes on waiting.
+  expect(exit).not.toHaveBeenCalled()
+  platform.dialogs.message = async () => 1
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+  finish('[]')
+  await saving
 })
 
 test('a start that comes while the application ends opens it anew', async () => {

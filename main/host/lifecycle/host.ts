@@ -12,6 +12,7 @@ import { applicationIcon, hasOwnUserData } from '../paths'
 import { notify, push } from '../push'
 import { type RequestGroup, RequestTable } from '../requests'
 import { onSettingsChange, readSetting } from '../settings/settings'
+import { pendingWrites } from '../store/json-file'
 import { hostText } from '../texts'
 import { handleTranslateWindowMessage } from '../translate-window'
 import { getChildWindow } from './child-window'
@@ -24,6 +25,8 @@ import { Tray } from './tray'
 
 const LAST_REQUESTS_MS = 2000 // The closing window saves its data in a fraction of this time.
 const LAST_EVENTS_MS = 2000
+/** A save can wait some seconds for the lock that a computer has left behind in a shared folder. */
+const LAST_SAVES_MS = 20_000
 /** A browser that crashes sooner than this isn't started again, because it would most likely crash again. */
 const HEALTHY_AFTER_MS = 60_000
 
@@ -170,8 +173,42 @@ export class Host {
     this.#isEnding = true
     this.#tray.dispose()
     await this.platform.close().catch((error) => appLogger.error('Error during app quit:', error))
-    await Promise.race([this.#requests.allAnswered(), wait(LAST_REQUESTS_MS)])
+    await this.#finishRequests()
     await Promise.all([runShutdownWork(), stopTelemetry(LAST_EVENTS_MS)])
+    await this.#finishSaves()
+  }
+
+  async #finishRequests() {
+    await Promise.race([this.#requests.allAnswered(), wait(LAST_REQUESTS_MS)])
+  }
+
+  /** Asks the user whether to go on waiting when another computer or a slow drive keeps a file from being written. */
+  async #finishSaves() {
+    const saving = this.#saveAll().then(() => 'saved')
+    while ((await Promise.race([saving, wait(LAST_SAVES_MS)])) !== 'saved') {
+      appLogger.warn('The last changes are not saved yet')
+      if (await this.#mayLoseChanges()) return
+    }
+  }
+
+  async #mayLoseChanges(): Promise<boolean> {
+    const buttons = [hostText('keepWaiting'), hostText('quit')]
+    try {
+      const { dialogs } = this.platform
+      const message = hostText('stillSaving')
+      return (await dialogs.message({ kind: 'warning', title: 'Sivu', message, buttons })) === 1
+    } catch (error) {
+      appLogger.warn('The user could not be asked:', error)
+      return true // Without a window, an application that never ends would only prevent later starts.
+    }
+  }
+
+  /** A request that has waited for one write may go on to the next. */
+  async #saveAll() {
+    for (let writes = pendingWrites(); writes; writes = pendingWrites()) {
+      await writes
+      await this.#finishRequests()
+    }
   }
 
   #startAnew({ launcher = [], link }: { launcher?: string[]; link?: string }) {

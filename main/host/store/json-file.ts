@@ -107,6 +107,12 @@ export async function settled(path: string): Promise<void> {
   await queues.get(resolve(path))?.tail.catch(() => {})
 }
 
+/** Resolves when the writes of all paths that are pending now have ended. Returns undefined when there are none. */
+export function pendingWrites(): Promise<unknown> | undefined {
+  const tails = [...queues.values()].map(({ tail }) => tail)
+  return tails.length ? Promise.allSettled(tails) : undefined
+}
+
 function enqueue(path: string, newest: Write): Promise<void> {
   const key = resolve(path)
   const queue = queues.get(key) ?? { tail: Promise.resolve() }
