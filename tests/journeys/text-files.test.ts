@@ -171,4 +171,14 @@ test('an export changes only what was edited, and files with another encoding an
   await page.keyboard.press('Home')
   await page.keyboard.type('typed')
   await editor(page).getByText('typed').waitFor()
+
+  // Only the visible lines are in the page, so the start of the code stands for all of it.
+  const start = async () => (await editor(page).getByRole('textbox').innerText()).slice(0, 100)
+  const before = await start()
+  for (const keys of [['Tab'], ['Control+a', 'Delete']]) {
+    for (const key of keys) await page.keyboard.press(key)
+    await expect.poll(start).not.toBe(before)
+    await page.keyboard.press('Control+z')
+    await expect.poll(start).toBe(before)
+  }
 })

@@ -87,10 +87,13 @@ export class LongCode implements NodeView {
 
   /** The outer editor keeps all undo steps. The arrow keys move the caret out of the code at its edges. */
   get #keys(): KeyBinding[] {
-    const { commands } = this.#editor
+    const editor = this.#editor
+    // The library's `commands` belong to the text at the time when they are read, so each key reads them anew.
+    const undo = () => editor.commands.undo()
+    const redo = () => editor.commands.redo()
     return [
-      { key: 'Mod-z', run: () => commands.undo(), shift: () => commands.redo() },
-      { key: 'Mod-y', run: () => commands.redo() },
+      { key: 'Mod-z', run: undo, shift: redo },
+      { key: 'Mod-y', run: redo },
       { key: 'ArrowUp', run: this.#leaveAt(-1) },
       { key: 'ArrowLeft', run: this.#leaveAt(-1) },
       { key: 'ArrowDown', run: this.#leaveAt(1) },
