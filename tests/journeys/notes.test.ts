@@ -1,6 +1,6 @@
 // Writing notes, and filling them from documents, answers and other programs.
 
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { NORMAL_MODE, startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
@@ -17,7 +17,8 @@ const addService = (page: Page) =>
     await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models: [{ id: 'plain' }] })
   }, service.url)
 
-const text = (page: Page) => page.getByLabel('Editor area, start typing to edit')
+const NOTES = 'Sivu.library/noteData.json'
+const text = (page: Page | Locator) => page.getByLabel('Editor area, start typing to edit')
 
 test('an answer is added to a note, and text typed just before the window closes is saved', async () => {
   const app = await startApp({ ...NORMAL_MODE, documents: [fixturePdf('geometry')] })
@@ -100,6 +101,34 @@ test('links from other programs create a note, add to it, and replace it only wi
   await app.startAgain('sivu://notes?overwrite=true&content=Other')
   await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).click()
   await expect.poll(shown).toMatch(/^Diary\s+Other\s*$/)
+})
+
+test('a table that is filled beside a document is the same on the Notes page', async () => {
+  const app = await startApp({ documents: [fixturePdf('geometry')], args: ['sivu://new?title=Sheet'] })
+  const { page } = app
+  const onPage = page.getByRole('main').getByLabel('Editor area, start typing to edit')
+  await onPage.getByText('Sheet').waitFor()
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('article').click()
+  await page.getByRole('tab', { name: 'Notes' }).click()
+  const pane = page.getByRole('tabpanel', { name: 'Notes' })
+  await pane.getByRole('button', { name: 'Notes' }).click()
+  await page.getByRole('button', { name: /Sheet/ }).click()
+  await text(pane).getByText('Sheet').click()
+  await page.keyboard.type('\n/table\n')
+  // Each part is stored on its own. The second one reaches the other editor as one change of cells in two rows.
+  for (const part of ['ab', 'cde', 'fghi']) {
+    for (const letter of part) {
+      await page.keyboard.type(letter)
+      await page.keyboard.press('Tab')
+    }
+    await expect.poll(() => JSON.stringify(app.readJson(NOTES))).toContain(`"text":"${part.at(-1)}"`)
+  }
+  const rows = (place: Locator) => text(place).locator('tr').allTextContents()
+  expect(await rows(pane)).toEqual(['abc', 'def', 'ghi', ''])
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await onPage.getByText('Sheet').waitFor()
+  expect(await rows(page.getByRole('main'))).toEqual(['abc', 'def', 'ghi', ''])
 })
 
 test('lines typed without a pause keep their order, and each level of heading has its size', async () => {

@@ -1,6 +1,7 @@
 // Applies changes of an open text that were made elsewhere: by another editor, a link from another program or a sync.
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { ReplaceStep } from '@tiptap/pm/transform'
 import type { RichTextDocument } from '../../rich-text'
 import { withoutIds } from './node-ids'
 import { withoutEmptyTexts } from './stored-text'
@@ -29,7 +30,9 @@ export function applyOutsideChanges(editor: Editor, before: RichTextDocument, af
   if (isInTyped) return // Both have changed the same place. The text that is being typed is newer.
   const shift = isBehindTyped ? typed.newEnd - typed.oldEnd : 0
   const { tr } = state
-  tr.replace(change.start + shift, change.oldEnd + shift, newer.slice(change.start, change.newEnd))
+  const slice = newer.slice(change.start, change.newEnd)
+  // `tr.replace` fits a slice in as if it were pasted, and adds cells when the slice reaches from one cell into another.
+  tr.step(new ReplaceStep(change.start + shift, change.oldEnd + shift, slice))
   // If nothing was typed here, the text is the same as the stored one and needs no saving.
   editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', !typed))
 }
