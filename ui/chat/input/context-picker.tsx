@@ -2,6 +2,7 @@ import { Popover } from '@mantine/core'
 import { Check, Folder, Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useMemo, useState } from 'react'
+import { toSearchText } from '../../../base/search-text'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
@@ -59,9 +60,9 @@ const DocumentTree = observer(function DocumentTree(props: DocumentTreeProps) {
   const files = dataStore.originFileData
   const folders = workspaceStore.allFolderList
   const rows = useMemo(() => {
-    const wanted = search.trim().toLowerCase()
+    const wanted = toSearchText(search.trim())
     if (!wanted) return treeRows({ folders, files }, openIds)
-    const found = files.filter(({ name }) => name?.toLowerCase().includes(wanted))
+    const found = files.filter(({ name }) => toSearchText(name ?? '').includes(wanted))
     return treeRows({ folders: [], files: found.map((file) => ({ ...file, folderId: '' })) }, openIds)
   }, [files, folders, search, openIds])
 

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core'
 import { Bot, Pencil, Plus, Search, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { memo, useState } from 'react'
+import { toSearchText } from '../../../base/search-text'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { ChoiceRow, IconButton, RenameField, SearchField } from '../../kit'
@@ -20,7 +21,7 @@ export const ConversationList = observer(({ session }: { session: ConversationSe
   const { conversationStore } = useStores()
   const [search, setSearch] = useState('')
   const [renamedId, setRenamedId] = useState<string>()
-  const wanted = search.trim().toLowerCase()
+  const wanted = toSearchText(search.trim())
   const found = conversationStore
     .listConversations('global_chat')
     .filter((conversation) => !wanted || searchTextOf(conversation).includes(wanted))
@@ -109,7 +110,7 @@ const Row = memo(function Row({ conversation, isShown, isRenamed, session, setRe
 /** Returns the text that is searched. It includes the memory, because the name may say little about the content. */
 function searchTextOf(conversation: Conversation): string {
   const { topicLabel, summary, lastQuestion, lastAnswer, keywords = [] } = memoryOf(conversation) ?? {}
-  return [conversation.name, topicLabel, summary, lastQuestion, lastAnswer, ...keywords]
-    .join(' ')
-    .toLowerCase()
+  return toSearchText(
+    [conversation.name, topicLabel, summary, lastQuestion, lastAnswer, ...keywords].join(' '),
+  )
 }

@@ -2,6 +2,7 @@ import { Popover } from '@mantine/core'
 import { History, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { toSearchText } from '../../../base/search-text'
 import { getHistoryTime } from '../../common/formats'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
@@ -52,10 +53,10 @@ const HistoryList = observer(({ session, search, onClose }: HistoryListProps) =>
   const t = useText()
   const { conversationStore } = useStores()
   const { scene, file } = session.scope
-  const wanted = search.trim().toLowerCase()
+  const wanted = toSearchText(search.trim())
   const found = conversationStore
     .listConversations(scene, file)
-    .filter(({ name }) => shownTitle(name).toLowerCase().includes(wanted))
+    .filter(({ name }) => toSearchText(shownTitle(name)).includes(wanted))
   const show = (conversation: Conversation) => {
     onClose()
     session.loadConversation(conversation)

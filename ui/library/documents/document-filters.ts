@@ -1,4 +1,5 @@
 // Filters for the documents that a page lists.
+import { toSearchText } from '../../../base/search-text'
 import type { Classify, FolderRecord, LibraryFileRecord } from '../../common/types'
 
 /** The filters of the list view and the state of its controls. The page keeps them while it shows the cards. */
@@ -31,11 +32,11 @@ export function documentsIn(files: LibraryFileRecord[], folders: FolderRecord[],
 
 export function filterDocuments(files: LibraryFileRecord[], filters: DocumentFilters): LibraryFileRecord[] {
   const { kind, folder } = filters
-  const search = filters.search.toLowerCase()
+  const search = toSearchText(filters.search)
   const tags = new Set(filters.tags)
   return files.filter(
     (file) =>
-      (!search || file.name?.toLowerCase().includes(search)) &&
+      (!search || toSearchText(file.name ?? '').includes(search)) &&
       (kind === 'all' || file.classify === kind) &&
       (!tags.size || file.tags?.some((tag) => tags.has(tag))) &&
       (!folder || (file.folderId ?? '') === folder.folderId),

@@ -66,11 +66,13 @@ const documents = [
   { fileId: 'below', name: 'Below', classify: 'pdf', folderId: 'f1' },
   { fileId: 'deep', name: 'Deep', classify: 'pdf', folderId: 'f2' },
   { fileId: 'nameless', classify: 'link' },
+  { fileId: 'mac', name: 'ガラス 第２版'.normalize('NFD'), classify: 'epub', folderId: 'g' },
 ] as LibraryFileRecord[]
 const idsOf = (files: LibraryFileRecord[]) => files.map(({ fileId }) => fileId)
 
 test.each<[Partial<DocumentFilters>, string[]]>([
-  [{}, ['pdf', 'book', 'below', 'deep', 'nameless']],
+  [{}, ['pdf', 'book', 'below', 'deep', 'nameless', 'mac']],
+  [{ search: 'ガラス 第2版' }, ['mac']],
   [{ search: 'PDF' }, ['pdf']],
   [{ kind: 'pdf', search: 'e' }, ['pdf', 'below', 'deep']],
   [{ tags: ['x', 'z'] }, ['pdf', 'book']],

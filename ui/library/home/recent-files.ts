@@ -1,4 +1,5 @@
 // The documents and the media that the cards show, the last used first.
+import { toSearchText } from '../../../base/search-text'
 import type { Classify, LibraryFileRecord, Tag } from '../../common/types'
 import { lastUsed } from '../documents'
 
@@ -23,11 +24,11 @@ export function recentByTab(files: LibraryFileRecord[]): Record<RecentTab, Libra
 
 /** Finds the files whose name or one of whose tags contains the text, in any letter case. */
 export function searchFiles(files: LibraryFileRecord[], search: string, tags: Map<string, Tag>) {
-  const text = search.toLowerCase()
+  const text = toSearchText(search)
   if (!text) return files
   const found = new Set<string>()
-  for (const [uuid, tag] of tags) if (tag.text?.toLowerCase().includes(text)) found.add(uuid)
+  for (const [uuid, tag] of tags) if (toSearchText(tag.text ?? '').includes(text)) found.add(uuid)
   return files.filter(
-    (file) => file.name?.toLowerCase().includes(text) || file.tags?.some((uuid) => found.has(uuid)),
+    (file) => toSearchText(file.name ?? '').includes(text) || file.tags?.some((uuid) => found.has(uuid)),
   )
 }

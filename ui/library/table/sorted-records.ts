@@ -1,5 +1,7 @@
 import type { SortingState } from '@tanstack/react-table'
 import { useMemo, useState } from 'react'
+import { compareNames } from '../../common/name-order'
+import { currentLanguage } from '../../common/texts'
 import type { RecordTable, TableRecord } from './table-model'
 
 type Value = string | number | undefined
@@ -7,23 +9,24 @@ type Value = string | number | undefined
 /** Returns the records in the order of the sorted column. Equal ones keep their order. */
 export function useSortedRecords<Item extends TableRecord>(table: RecordTable<Item>, data: Item[]): Item[] {
   const [orders] = useState(() => new Map<string, TextOrder>())
+  const language = currentLanguage() // The table is drawn again when it changes.
   const [by] = table.state.sorting as SortingState
   const read = by && table.getColumn(by.id)?.accessorFn
   return useMemo(() => {
     if (!by || !read) return data
-    const order = orders.get(by.id) ?? new TextOrder()
-    orders.set(by.id, order)
+    const key = `${language} ${by.id}`
+    const order = orders.get(key) ?? new TextOrder()
+    orders.set(key, order)
     const numbers = order.toNumbers(data.map((record, place) => read(record, place) as Value))
     const direction = by.desc ? -1 : 1
     const places = Uint32Array.from(data, (_, place) => place)
     places.sort((a, b) => direction * ((numbers[a] ?? 0) - (numbers[b] ?? 0)) || a - b)
     return Array.from(places, (place) => data[place] as Item)
-  }, [orders, by, read, data])
+  }, [orders, language, by, read, data])
 }
 
 /** Caches the order of texts, so that they aren't compared again when the user reverses the order or types a search. */
 class TextOrder {
-  static readonly #collator = new Intl.Collator(undefined, { numeric: true }) // "Volume 2" before "Volume 10"
   #places = new Map<string, number>()
 
   toNumbers(values: Value[]): number[] {
@@ -34,7 +37,7 @@ class TextOrder {
   }
 
   #learn(texts: string[]) {
-    const inOrder = [...new Set(texts)].sort(TextOrder.#collator.compare)
+    const inOrder = [...new Set(texts)].sort(compareNames)
     this.#places = new Map(inOrder.map((text, place) => [text, place]))
   }
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { instance } from '../../common/texts'
 import '../../dev/test-dom'
 import { KitProvider } from '../../kit'
 import { columnsOf, DataTable } from '.'
@@ -110,6 +111,16 @@ test('names are sorted alphabetically, numbers by size, and equal values keep th
   expect(sorted('Name')).toEqual(['Zebra', 'Volume 10', 'volume 2', 'Émile'])
   expect(sorted('Pages')).toEqual(['Volume 10', 'Émile', 'volume 2', 'Zebra'])
   expect(sorted('Pages')).toEqual(['volume 2', 'Zebra', 'Volume 10', 'Émile'])
+})
+
+test('names are sorted in the order of the interface, also after it changes', async () => {
+  render(table(papers('北海', '中文', '安全')))
+  fireEvent.click(screen.getByRole('button', { name: 'Name' }))
+  onTestFinished(() => void instance.changeLanguage('en'))
+  await act(() => instance.changeLanguage('zh'))
+  expect(names()).toEqual(['安全', '北海', '中文']) // by sound
+  await act(() => instance.changeLanguage('zh_tw'))
+  expect(names()).toEqual(['中文', '北海', '安全']) // by strokes
 })
 
 test('of ten thousand rows only the visible ones are mounted', () => {

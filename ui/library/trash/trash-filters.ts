@@ -1,3 +1,4 @@
+import { toSearchText } from '../../../base/search-text'
 import type { Classify, TrashEntry } from '../../common/types'
 
 export interface TrashFilters {
@@ -18,11 +19,11 @@ export const noFilters: TrashFilters = {
 }
 
 export function filterTrash(entries: TrashEntry[], { search, kind, tags }: TrashFilters): TrashEntry[] {
-  const text = search.toLowerCase()
+  const text = toSearchText(search)
   const ids = new Set(tags)
   return entries.filter(
     (entry) =>
-      (!text || entry.name?.toLowerCase().includes(text)) &&
+      (!text || toSearchText(entry.name ?? '').includes(text)) &&
       (kind === 'all' || entry.classify === kind) &&
       (!ids.size || entry.tags?.some((tag) => ids.has(tag))),
   )

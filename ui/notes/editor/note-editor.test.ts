@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { EditorView as CodeEditor } from '@codemirror/view'
+import type { EditorView } from '@tiptap/pm/view'
 import type { Editor } from '@tiptap/react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { instance } from '../../common/texts'
 import '../../dev/test-dom'
 import {
   type MarkdownMode,
@@ -363,4 +365,21 @@ test.each([
   editor.commands.selectAll()
   const { view, state } = editor
   expect(view.serializeForClipboard(state.selection.content()).text).toBe(text)
+})
+
+test.each([
+  ['ja', '/見出し', '見出し 1'],
+  ['zh', '/列表', '无序列表'],
+  ['zh', '/标题2', '标题 2'],
+  ['ja', '/head', '見出し 1'],
+  ['en', '/numbered', 'Numbered list'],
+])('in %s "%s" finds a block by its name', async (language, typed, name) => {
+  await instance.changeLanguage(language)
+  onTestFinished(() => void instance.changeLanguage('en'))
+  edit(title(''), paragraph(typed))
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  const commands = new SlashCommands()
+  const coordsAtPos = () => ({ left: 0, top: 0, bottom: 0, right: 0 })
+  commands.update({ state: editor.state, hasFocus: () => true, coordsAtPos } as unknown as EditorView)
+  expect(commands.offered.map((command) => command.name())).toContain(name)
 })

@@ -3,6 +3,7 @@ import dayjs from 'dayjs'
 import { History, Link2, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { toSearchText } from '../../../base/search-text'
 import { getHistoryTime } from '../../common/formats'
 import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
@@ -40,9 +41,9 @@ const NoteSearch = observer(({ open, onClose }: { open: OpenNote; onClose(): voi
   const [isOfDocument, setOfDocument] = useState(false)
   const { file } = open
   const isLinked = (note: NoteData) => file !== undefined && note.linkedFileId === file.fileId
-  const wanted = search.trim().toLowerCase()
+  const wanted = toSearchText(search.trim())
   const found = noteData.filter(
-    (note) => nameOfNote(note).toLowerCase().includes(wanted) && (!isOfDocument || !file || isLinked(note)),
+    (note) => toSearchText(nameOfNote(note)).includes(wanted) && (!isOfDocument || !file || isLinked(note)),
   )
   const isOfToday = ({ updateTime }: NoteData) => dayjs(updateTime).isSame(dayjs(), 'day')
   const groups = [

@@ -1,5 +1,7 @@
 // Collects the plugins for one kind of service, whether they are installed or only listed.
+
 import type { PluginManifest } from '../../../bridge/plugins'
+import { compareNames } from '../../common/name-order'
 import { getPluginId, getPluginLabel, hasPluginCategory, supportsCurrentPlatform } from '../plugin-records'
 import type { PluginStore } from '../plugin-store'
 
@@ -69,4 +71,4 @@ export function resolvePluginManifest(pluginStore: PluginRegistry, pluginId: str
 }
 
 const installedFirst = (a: PluginServiceOption, b: PluginServiceOption) =>
-  Number(b.installed) - Number(a.installed) || a.label.localeCompare(b.label)
+  Number(b.installed) - Number(a.installed) || compareNames(a.label, b.label)

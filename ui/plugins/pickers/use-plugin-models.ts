@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { customEvents, useBusEvent } from '../../common/events'
+import { compareNames } from '../../common/name-order'
 import { currentLanguage, useText } from '../../common/texts'
 import { fetchPluginModelsByExec, isInstalledPluginModel, type PluginModelOption } from '../models'
 
@@ -55,4 +56,4 @@ export function usePluginModels(pluginIds: string[]): ReadonlyMap<string, Plugin
 }
 
 const installedFirst = (a: PluginModelOption, b: PluginModelOption) =>
-  Number(isInstalledPluginModel(b)) - Number(isInstalledPluginModel(a)) || a.name.localeCompare(b.name)
+  Number(isInstalledPluginModel(b)) - Number(isInstalledPluginModel(a)) || compareNames(a.name, b.name)

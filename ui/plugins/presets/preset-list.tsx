@@ -2,6 +2,7 @@ import { Badge, Button, EmptyState, Select, UnstyledButton } from '@mantine/core
 import { Check, MessageSquareQuote, Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { AgentPreset } from '../../../bridge/ai'
+import { compareNames } from '../../common/name-order'
 import { useText } from '../../common/texts'
 import { confirm, FormHead, HoverActions, IconButton, titleWhenCut } from '../../kit'
 import css from './presets.module.css'
@@ -44,10 +45,7 @@ export function PresetList({ presets, chosenId, editedId, tag, onSelect, onEdit,
           me={onSelect && 'auto'}
           aria-label={t('sivu1153', '筛选标签')}
           allowDeselect={false}
-          data={[
-            { value: '', label: t('sivu1154', '全部标签') },
-            ...tags.filter(Boolean).sort((a, b) => a.localeCompare(b)),
-          ]}
+          data={[{ value: '', label: t('sivu1154', '全部标签') }, ...tags.filter(Boolean).sort(compareNames)]}
           value={tag}
           onChange={(value) => {
             setFocusedId(undefined) // A card that reappears must not take the focus.

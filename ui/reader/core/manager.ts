@@ -17,6 +17,7 @@ import {
   type TransientAnnotation,
 } from '../../../base/pdf/types'
 import { hasUsablePosition } from '../../../base/pdf/usable-position'
+import { toSearchText } from '../../../base/search-text'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { ANNOTATION_POSITION_MAX_SIZE } from '../constants'
@@ -362,7 +363,7 @@ function mergedInk(records: InkRecord[]): PathsPosition {
 
 function filtered(records: AnnotationRecord[], filter: AnnotationFilter): ShownAnnotation[] {
   const { colors, tags, authors } = filter
-  const query = filter.query.toLowerCase()
+  const query = toSearchText(filter.query)
   const isChosen = (record: AnnotationRecord) =>
     record.tags?.some((tag) => tags.includes(tag)) ||
     colors.includes(record.color) ||
@@ -387,6 +388,6 @@ const LETTERS_FOR_ONE_ERROR = 5
 function errorsIn(record: AnnotationRecord, query: string): number | undefined {
   const most = Math.floor(query.length / LETTERS_FOR_ONE_ERROR)
   const parts = [record, ...getExistingAnnotationComments(record)].map(({ text }) => text ?? '')
-  const counts = parts.map((part) => fewestErrors(part.toLowerCase(), query, most))
+  const counts = parts.map((part) => fewestErrors(toSearchText(part), query, most))
   return counts.reduce((a, b) => (a === undefined || (b !== undefined && b < a) ? b : a))
 }

@@ -1,6 +1,8 @@
 // Texts about skills for the skill page, and the search among them.
+
 import { cutText } from '../../../base/cut-text'
 import type { AgentSkill } from '../../../bridge/skills'
+import { compareNames } from '../../common/name-order'
 import type { LookUp } from '../../common/texts'
 
 const MIN_USE_SCENE_CHARS = 13
@@ -17,7 +19,7 @@ export function filterSkills(skills: AgentSkill[], search: string, t: LookUp): A
     .filter(({ name, description, source }) =>
       `${name} ${description} ${sourceLabel(source, t)}`.toLowerCase().includes(wanted),
     )
-    .sort((a, b) => rankOf(a) - rankOf(b) || a.name.localeCompare(b.name))
+    .sort((a, b) => rankOf(a) - rankOf(b) || compareNames(a.name, b.name))
 }
 
 /** Returns the first line of prose in a skill's instructions, which usually says when to use the skill. */

@@ -1,4 +1,5 @@
 import { countBy, groupBy, sumBy } from 'es-toolkit'
+import { toSearchText } from '../../../base/search-text'
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 
 export interface CountedFolder {
@@ -22,7 +23,7 @@ export function countedFolders(
       const total = (counts[folder.folderId] ?? 0) + sumBy(children, (child) => child.count)
       return total ? [{ folder, count: total, children }] : []
     })
-  return matching(count(''), search.trim().toLowerCase())
+  return matching(count(''), toSearchText(search.trim()))
 }
 
 export const folderIdsOf = (folders: CountedFolder[]): string[] =>
@@ -31,4 +32,4 @@ export const folderIdsOf = (folders: CountedFolder[]): string[] =>
 const matching = (folders: CountedFolder[], search: string): CountedFolder[] =>
   folders
     .map((counted) => ({ ...counted, children: matching(counted.children, search) }))
-    .filter(({ folder, children }) => children.length || folder.name.toLowerCase().includes(search))
+    .filter(({ folder, children }) => children.length || toSearchText(folder.name).includes(search))

@@ -1,6 +1,8 @@
 // Lists the plugins and AI services that can translate texts, and resolves which of them is chosen.
+
 import type { PluginManifest } from '../../../bridge/plugins'
 import { type AgentService, pickPreferredServiceModel } from '../../common/ai-services'
+import { compareNames } from '../../common/name-order'
 import type { SettingsRecord } from '../../common/types'
 import {
   getPluginCategories,
@@ -99,4 +101,4 @@ function isTranslationPlugin(manifest: PluginManifest): boolean {
   )
 }
 
-const byName = (a: NestedServiceEntry, b: NestedServiceEntry) => a.name.localeCompare(b.name)
+const byName = (a: NestedServiceEntry, b: NestedServiceEntry) => compareNames(a.name, b.name)

@@ -1,5 +1,6 @@
 import { isEqual, uniq } from 'es-toolkit'
 import { makeAutoObservable, runInAction } from 'mobx'
+import { toSearchText } from '../../../base/search-text'
 import type { Stores } from '../../common/inject'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
@@ -132,10 +133,10 @@ export class Workbench {
   }
 
   get candidateFiles(): LibraryFileRecord[] {
-    const search = this.search.trim().toLowerCase()
+    const search = toSearchText(this.search.trim())
     if (!search) return this.sourceFiles
     return this.sourceFiles.filter(({ name, description, classify, ext }) =>
-      [name, description, classify, ext].filter(Boolean).join(' ').toLowerCase().includes(search),
+      toSearchText([name, description, classify, ext].filter(Boolean).join(' ')).includes(search),
     )
   }
 

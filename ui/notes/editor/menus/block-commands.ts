@@ -25,7 +25,7 @@ type Chain = ReturnType<Editor['chain']>
 
 export interface BlockCommand {
   icon: LucideIcon
-  /** Finds the command after "/" in every language, because only Latin letters and digits can be typed there. */
+  /** Finds the command after "/" in every language, for users who type Latin letters. */
   word: string
   name(): string
   run(chain: Chain): Chain

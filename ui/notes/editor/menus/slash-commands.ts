@@ -3,6 +3,7 @@ import { type Editor, Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
+import { toSearchText } from '../../../../base/search-text'
 import { type BlockCommand, blockCommands } from './block-commands'
 
 interface Trigger {
@@ -28,9 +29,11 @@ export class SlashCommands {
   }
 
   get offered(): BlockCommand[] {
-    const word = this.trigger?.word.toLowerCase()
-    if (word === undefined) return []
-    return blockCommands.filter((one) => one.word.startsWith(word) || one.name().toLowerCase().includes(word))
+    if (!this.trigger) return []
+    const word = toSearchText(this.trigger.word)
+    // A blank ends the word, so "/标题1" stands for "标题 1".
+    const nameOf = (command: BlockCommand) => toSearchText(command.name()).replaceAll(' ', '')
+    return blockCommands.filter((one) => one.word.startsWith(word) || nameOf(one).includes(word))
   }
 
   update(view: EditorView) {
@@ -39,7 +42,7 @@ export class SlashCommands {
     const text = $from.parent.textBetween(from, $from.parentOffset, undefined, '\ufffc')
     const isPlace =
       empty && view.hasFocus() && $from.parent.type.name !== 'titleHeading' && !$from.parent.type.spec.code
-    const found = isPlace ? /(^|[^:/])\/([a-z\d]*)$/i.exec(text) : null // but not in web addresses
+    const found = isPlace ? /(^|[^:/])\/([\p{L}\p{M}\p{N}]*)$/u.exec(text) : null // but not in web addresses
     const start = found ? $from.pos - (found[2]?.length ?? 0) - 1 : undefined
     if (start !== this.#closedAt) this.#closedAt = undefined
     if (!found || start === undefined || start === this.#closedAt) {

@@ -1,6 +1,8 @@
 // The records of annotations in a book, and of passages that are sent to a note or a translation.
+
 import { z } from 'zod/mini'
 import type { TextMarkup } from '../../../../base/pdf/types'
+import { toSearchText } from '../../../../base/search-text'
 import { textOf } from '../../../../base/values'
 import { type AnnotationFilter, type AnnotationRecord, textMarkupTypes } from '../../../reader'
 
@@ -53,7 +55,7 @@ export function matchesFilter(
   const allows = (wanted: string[], values: string[]) =>
     !wanted.length || values.some((one) => wanted.includes(one))
   return (
-    text.toLowerCase().includes(filter.query.toLowerCase()) &&
+    toSearchText(text).includes(toSearchText(filter.query)) &&
     allows(filter.colors, [color]) &&
     allows(filter.tags, tags) &&
     allows(filter.authors, [authorName])

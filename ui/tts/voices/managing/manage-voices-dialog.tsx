@@ -2,6 +2,7 @@ import { Button, EmptyState, Group, Text } from '@mantine/core'
 import { AudioLines, Pencil, Play, Plus, Square, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { toSearchText } from '../../../../base/search-text'
 import { describeError } from '../../../common/errors/describe-error'
 import { type LookUp, useText } from '../../../common/texts'
 import { Dialog, IconButton, SearchField, titleWhenCut, toast } from '../../../kit'
@@ -181,7 +182,7 @@ const labelsOf = ({ language, gender }: VoiceCloneAsset, t: LookUp): string[] =>
   [getVoiceCloneAssetLanguageLabel(language, t), getVoiceCloneAssetGenderLabel(gender, t)].filter(Boolean)
 
 function matches(voice: VoiceCloneAsset, search: string, t: LookUp): boolean {
-  const wanted = search.trim().toLowerCase()
+  const wanted = toSearchText(search.trim())
   const { name, language = '', gender = '' } = voice
-  return [name, language, gender, ...labelsOf(voice, t)].some((text) => text.toLowerCase().includes(wanted))
+  return [name, language, gender, ...labelsOf(voice, t)].some((text) => toSearchText(text).includes(wanted))
 }
