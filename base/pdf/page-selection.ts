@@ -3,7 +3,12 @@
  * the last page, and "8--2" to the one before it. Invalid parts are ignored.
  */
 export function parsePageSelection(text: string, pageCount: number): number[] {
-  const ranges = text.split(',').map((part) => rangeOf(part.trim(), pageCount))
+  // Chinese and Japanese keyboards type other digits, commas and dashes.
+  const selection = text
+    .normalize('NFKC')
+    .replaceAll('、', ',')
+    .replace(/[–—〜~ー]/g, '-')
+  const ranges = selection.split(',').map((part) => rangeOf(part.trim(), pageCount))
   return pagesInRanges(ranges, pageCount)
 }
 

@@ -81,9 +81,7 @@ export class PdfTranslation {
 
 function pageIndexes(pageRange: string | undefined, pageCount: number): number[] {
   if (!pageRange) return range(pageCount)
-  // Chinese and Japanese keyboards type other commas and dashes.
-  const selection = pageRange.normalize('NFKC').replaceAll('、', ',').replace(/[–—~]/g, '-')
-  const pages = parsePageSelection(selection, pageCount)
+  const pages = parsePageSelection(pageRange, pageCount)
   if (!pages.length) throw new EngineError(pageTexts.noPages(pageCount))
   return pages.map((page) => page - 1)
 }

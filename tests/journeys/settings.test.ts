@@ -23,7 +23,11 @@ test('theme, language and proxy are chosen by keyboard alone, and are there afte
   await dialog.getByRole('radio', { name: 'Use Custom Proxy' }).press('Space')
   await dialog.getByRole('button', { name: 'Add' }).press('Enter')
   await page.getByRole('textbox', { name: 'Hostname' }).press('a')
-  await page.getByRole('textbox', { name: 'Port' }).fill('81')
+  await page.getByRole('textbox', { name: 'Port' }).focus()
+  // Chinese and Japanese input methods first compose full-width digits, and then insert them.
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Input.imeSetComposition', { text: '８１', selectionStart: 2, selectionEnd: 2 })
+  await devTools.send('Input.insertText', { text: '８１' })
   await page.keyboard.press('Enter')
   await dialog.getByRole('radio', { name: 'http a:81' }).waitFor()
 

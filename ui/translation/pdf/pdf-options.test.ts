@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import '../../dev/test-dom'
 import { expect, test } from 'vitest'
-import { parsePageSelection, toPageRanges } from './page-selection'
+import { parsePageSelection } from '../../../base/pdf/page-selection'
+import { toPageRanges } from './page-ranges'
 import { normalizePdfTranslateServiceList, resolvePdfService } from './plugin-services'
 
 test.each([

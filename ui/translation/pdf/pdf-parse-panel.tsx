@@ -1,8 +1,10 @@
 // The form for converting PDFs to Markdown.
+
 import { Button, Checkbox, Group, Radio, TextInput } from '@mantine/core'
 import { range } from 'es-toolkit'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { parsePageSelection } from '../../../base/pdf/page-selection'
 import { cn } from '../../common/class-names'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
@@ -10,7 +12,7 @@ import { type TextPair, useText } from '../../common/texts'
 import { trackAction } from '../../common/usage'
 import { PdfParsePluginSelector, usePdfParsePluginSelection } from '../../plugins'
 import css from '../form/form.module.css'
-import { parsePageSelection, toPageRanges } from './page-selection'
+import { toPageRanges } from './page-ranges'
 import type { PdfParseTaskConfig } from './pdf-params'
 
 const RANGE_RULES: TextPair[] = [

@@ -79,7 +79,7 @@ function PageField({ page, onChange }: { page: string; onChange(page: string): v
   const requested = useRef('')
   const request = (text: string) => {
     requested.current = text
-    onChange(text)
+    onChange(text.normalize('NFKC')) // Chinese and Japanese keyboards type full-width digits.
   }
   useLayoutEffect(() => {
     const field = input.current
