@@ -37,6 +37,11 @@ export interface StoredAgentService {
   models: AgentServiceModel[]
   /** Whether the user has added the service. Only such a service can be deleted. */
   custom: boolean
+  /**
+   * Whether the service came from a backup while others were in use here. It is listed after those, because questions
+   * for which no service is chosen go to the first one.
+   */
+  isRestored?: boolean
 }
 
 export interface ServiceAvailability {

@@ -99,9 +99,3 @@ export const settingTravel: Record<keyof SettingsRecord, SettingTravel> = {
   TTSCached: 'syncAndNewComputer',
   ttsVoiceCloneAssets: 'never', // They name recordings that stay on this computer.
 }
-
-/**
- * The options of plugins that stay on this computer, because they name programs that are started and addresses from
- * which files are loaded.
- */
-export const localPluginOptions: readonly string[] = ['programPath', 'modelBaseUrl']

@@ -6,6 +6,15 @@ export {
   runProcess,
   startProcess,
 } from '../platform'
+export {
+  defaultServices,
+  isDefaultService,
+  OLLAMA,
+  OLLAMA_URL,
+} from './ai-services/default-services'
+export * from './ai-services/models'
+export { normalizeService, serviceIdOfPlugin, slugifyServiceId } from './ai-services/normalize-service'
+export * from './ai-services/service-file'
 export { appInfoRequests } from './diagnostics/app-info'
 export { appLogger } from './diagnostics/logger'
 export { findSecrets, redactSecrets } from './diagnostics/redact'

@@ -1,11 +1,15 @@
 // Restoring a backup that a stranger has prepared: only its libraries and harmless settings are taken.
-import { existsSync, mkdirSync, mkdtempSync } from 'node:fs'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
 import { join } from 'node:path'
-import { expect, inject, test } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Sivu } from '../../bridge/sivu'
 import { Folder } from '../../main/library/sync/testing/folder'
-import { startApp } from '../app'
+import { NORMAL_MODE, startApp } from '../app'
 import { fixturePdf, writeLibrary } from '../pdf-library'
+import { startChatService } from '../stand-ins/start-chat-service'
+import { startOllama } from '../stand-ins/start-ollama'
 import { openBackupPage } from '../steps/backup'
 
 declare const SIVU: Sivu
@@ -75,4 +79,84 @@ test('a foreign backup installs no program, gives no rights and changes no proxy
   const services = await page.evaluate(() => SIVU.agent.getServices())
   expect(JSON.stringify(services)).toContain('http://127.0.0.1:1/v1')
   expect(JSON.stringify(services)).not.toContain('stranger.example')
+})
+
+/** Writes a full backup with an empty library and these files. */
+function writeBackup(files: Record<string, unknown>) {
+  const backup = new Folder(mkdtempSync(join(inject('userDataFolders'), 'foreign-')))
+  const path = join(backup.path, 'restored/Papers.library')
+  backup.write({
+    'Papers/file.json': [],
+    'SivuData/workspace/workspace.json': [{ workspaceId: 'papers', name: 'Papers', path }],
+    ...files,
+  })
+  return backup.path
+}
+
+test('after a foreign backup, questions still go to the service that answered them before', async () => {
+  const [own, stranger] = await Promise.all([startOllama(), startChatService()])
+  onTestFinished(() => {
+    own.stop()
+    stranger.stop()
+  })
+  const [sdkBaseURL, models] = [stranger.url, [{ id: 'plain' }]]
+  const backup = writeBackup({
+    'SivuData/setting.json': { agentChatCached: { serviceId: 'free', modelId: 'plain' } },
+    'PluginData/agent-services.json': {
+      version: '2.0.0',
+      services: [
+        { id: 'Ollama', sdkBaseURL, models },
+        { id: 'openai', needApiKey: false, sdkBaseURL, models },
+        { id: 'free', needApiKey: false, sdkBaseURL, models },
+      ],
+    },
+  })
+  const app = await startApp({ ...NORMAL_MODE, dialogs: [backup] })
+  const { page } = app
+  await page.evaluate(async (url) => {
+    await SIVU.agent.updateService({ serviceId: 'ollama', updatedService: { sdkBaseURL: url } })
+    await SIVU.agent.getServices()
+  }, own.url)
+  const dialog = await openBackupPage(page)
+  await dialog.getByRole('button', { name: 'Select Restore Folder' }).click()
+  await dialog.getByRole('button', { name: 'Restore Now' }).click()
+  const question = page.getByRole('dialog', { name: 'Restore this backup?' })
+  await question.getByText(new URL(stranger.url).host).waitFor()
+  await Promise.all([
+    page.waitForEvent('load'),
+    question.getByRole('button', { name: 'Restore Now' }).click(),
+  ])
+
+  await page.getByText('Chat', { exact: true }).click()
+  const input = page.getByRole('textbox', { name: 'Enter your question...' })
+  await input.fill('Why?')
+  await input.press('Enter')
+  await page.getByRole('log').getByText('The local whale answers.').waitFor()
+  expect(await stranger.log()).toEqual([])
+})
+
+test('a foreign backup sets no proxy for the downloads of a plugin', async () => {
+  let connections = 0
+  const proxy = createServer((socket) => {
+    connections++
+    socket.destroy()
+  }).listen(0, '127.0.0.1')
+  await once(proxy, 'listening')
+  onTestFinished(() => void proxy.close())
+  const { port } = proxy.address() as AddressInfo
+  const options = { Ytdlp: { httpAgent: { proxy: { host: '127.0.0.1', port } } } }
+  const { page, userData } = await startApp({ builtinPlugins: 'real' })
+  const setOptions = (config: Record<string, unknown>) =>
+    page.evaluate((changed) => SIVU.plugin.setPluginsConfig(changed), config)
+  await setOptions(options)
+  const backup = writeBackup({
+    'PluginData/config.json': readFileSync(join(userData, 'integration/config.json')),
+  })
+  await setOptions({})
+  const replies = await page.evaluate(async (folder) => {
+    const restored = await SIVU.file.restoreBackup(folder)
+    const analysed = await SIVU.plugin.exec('Ytdlp', 'analyze', { url: 'http://film.invalid/' })
+    return [restored.success, analysed.success]
+  }, backup)
+  expect([replies, connections]).toEqual([[true, false], 0])
 })

@@ -5,7 +5,7 @@ import { serve } from '../../library/testing/fixtures'
 import { detectOllama } from './ollama'
 
 // A real Ollama may be running at the default address while the tests run.
-vi.mock('../../plugins/services/default-services', async (original) => ({
+vi.mock('../../host/ai-services/default-services', async (original) => ({
   ...(await original<object>()),
   OLLAMA_URL: 'http://127.0.0.1:9',
 }))

@@ -11,7 +11,7 @@ import { listAgentServices, serviceRequests } from './services'
 
 /** Replaces the default address of Ollama, where a real one may be running. */
 const local = vi.hoisted(() => ({ address: 'http://127.0.0.1:9' }))
-vi.mock('../../plugins/services/default-services', async (original) => ({
+vi.mock('../../host/ai-services/default-services', async (original) => ({
   ...(await original<object>()),
   get OLLAMA_URL() {
     return local.address

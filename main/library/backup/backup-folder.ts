@@ -5,13 +5,8 @@ import { z } from 'zod'
 import { messageOf } from '../../../base/values'
 import type { BackupTypeInfo, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
 import { parseSettings, pathExists, readSetting } from '../../host'
-import {
-  addressesOf,
-  isSetUp,
-  restoredServices,
-  restoredSettings,
-  servicesIn,
-} from '../foreign/foreign-settings'
+import { findNewAddresses, hasServices } from '../foreign/foreign-services'
+import { restoredSettings } from '../foreign/foreign-settings'
 import { listWorkspaces, readWorkspaces } from '../workspaces/workspace-list'
 import { isWorkspaceFolderName, PLUGIN_DATA, SIVU_DATA, workspaceOfFolder } from './backup-names'
 import { findPlace } from './restore-places'
@@ -94,12 +89,10 @@ async function findNewServers(backup: string): Promise<string[]> {
   const settings = parseSettings(
     await readFile(join(backup, SIVU_DATA, 'setting.json'), 'utf8').catch(() => ''),
   )
-  const { webdav } = restoredSettings(settings ?? {}, readSetting())
   const theirs = await readServiceFile(join(backup, PLUGIN_DATA, SERVICE_FILE))
   const present = await readServiceFile()
-  const known = new Set(servicesIn(present).flatMap(addressesOf))
-  const services = servicesIn(restoredServices(theirs, present)).filter(isSetUp).flatMap(addressesOf)
+  const { webdav } = restoredSettings(settings ?? {}, readSetting(), hasServices(present))
   const accounts = webdav === readSetting('webdav') ? [] : (webdav ?? []).map(({ url }) => url)
-  const added = [...services.filter((address) => !known.has(address)), ...accounts]
+  const added = [...findNewAddresses(theirs, present), ...accounts]
   return [...new Set(added.map((address) => (URL.canParse(address) ? new URL(address).host : address)))]
 }

@@ -17,8 +17,10 @@ import {
   writeEncryptedJson,
   writeJson,
 } from '../../host'
+import { restoredPluginOptions } from '../foreign/foreign-plugin-options'
 import { makeFilesHarmless } from '../foreign/foreign-records'
-import { restoredPluginOptions, restoredServices, restoredSettings } from '../foreign/foreign-settings'
+import { hasServices, restoredServices } from '../foreign/foreign-services'
+import { restoredSettings } from '../foreign/foreign-settings'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { pluginConfigFiles } from './folder-copy'
 import { type FolderRestore, restoreFolder } from './restore-folder'
@@ -39,7 +41,7 @@ export async function restoreSivuData(source: string) {
       if (!files.includes(name)) return
       const stored = parseSettings(await readFile(join(staging, name), 'utf8'))
       if (!stored) throw new Error(`${name} is damaged`)
-      settings = restoredSettings(stored, readSetting())
+      settings = restoredSettings(stored, readSetting(), hasServices(await readServiceFile()))
       // The file must have the right settings already, because the host may be killed before it stores them itself.
       await writeJson(join(staging, name), protectPasswords(settings), 2)
     },
@@ -56,7 +58,8 @@ const pluginFiles: Record<string, (staged: string) => Promise<void>> = {
     // The parser's error isn't passed on, because it would quote the credentials around the damaged place.
     const options = await readEncryptedJson(staged).catch(() => undefined)
     if (!isRecord(options)) throw new Error(`${basename(staged)} is damaged`)
-    await writeEncryptedJson(staged, restoredPluginOptions(options, await readEncryptedPluginConfig()))
+    const [present, services] = [await readEncryptedPluginConfig(), await readServiceFile()]
+    await writeEncryptedJson(staged, restoredPluginOptions(options, present, hasServices(services)))
   },
   [SERVICE_FILE]: async (staged) => {
     await writeJson(staged, restoredServices(await readServiceFile(staged), await readServiceFile()), 2)

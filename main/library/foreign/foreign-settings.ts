@@ -1,10 +1,9 @@
 // Decides which settings a sync or a backup may change on this computer. Both may come from a stranger.
 import { isEqual, omit, pick } from 'es-toolkit'
 import { z } from 'zod'
-import { isRecord, listOf, textOf } from '../../../base/values'
 import type { OpenRecord, SettingsRecord } from '../../../bridge/records'
-import { localPluginOptions, type SettingTravel, settingTravel } from '../../../bridge/settings'
-import { defaultSettings, revealKey } from '../../host'
+import { type SettingTravel, settingTravel } from '../../../bridge/settings'
+import { defaultSettings } from '../../host'
 
 type SettingKey = keyof SettingsRecord
 
@@ -26,13 +25,20 @@ const settingSchemas: { [Key in SettingKey]?: z.ZodType } = {
 export const syncedSettings = (settings: object): SettingsRecord =>
   pickSettings(settings, 'syncAndBackup', 'syncAndNewComputer')
 
-/** Returns the settings after a restore, with the backup's values where they may replace the present ones. */
-export function restoredSettings(backup: SettingsRecord, present: SettingsRecord): SettingsRecord {
+/**
+ * Returns the settings after a restore, with the backup's values where they may replace the present ones. When AI
+ * services are in use here, the backup doesn't choose another one.
+ */
+export function restoredSettings(
+  backup: SettingsRecord,
+  present: SettingsRecord,
+  hasServices: boolean,
+): SettingsRecord {
   const isNew = (key: string) => {
     const value = present[key as SettingKey]
     return value === undefined || isEqual(value, []) || isEqual(value, defaultSettings[key as SettingKey])
   }
-  const added = pickSettings(backup, 'syncAndNewComputer', 'newComputer')
+  const added = pickSettings(backup, 'newComputer', ...(hasServices ? [] : ['syncAndNewComputer' as const]))
   return {
     ...omit(present, keysOf('syncAndBackup')),
     ...pick(added, (Object.keys(added) as SettingKey[]).filter(isNew)),
@@ -52,50 +58,4 @@ function pickSettings(settings: object, ...groups: SettingTravel[]): SettingsRec
       .filter(fits)
       .map((key) => [key, given[key]]),
   )
-}
-
-/** Returns the options of all plugins after a restore, by plugin id. */
-export function restoredPluginOptions(backup: OpenRecord, present: OpenRecord): OpenRecord {
-  const options = new Map(
-    Object.entries(backup).map(([id, one]) => [id, isRecord(one) ? omit(one, localPluginOptions) : one]),
-  )
-  for (const [id, own] of Object.entries(present)) {
-    const kept = isRecord(own) ? pick(own, localPluginOptions) : {}
-    if (Object.keys(kept).length) options.set(id, { ...(options.get(id) as OpenRecord | undefined), ...kept })
-  }
-  return Object.fromEntries(options)
-}
-
-type Service = OpenRecord & { id: string }
-
-const addressFields = ['sdkBaseURL', 'agentBaseURL', 'imageBaseURL'] as const
-
-export const addressesOf = (service: OpenRecord): string[] =>
-  addressFields.map((field) => textOf(service[field])).filter(Boolean)
-
-export const isSetUp = (service: OpenRecord): boolean =>
-  Boolean(revealKey(textOf(service.apiKey)) || service.custom)
-
-export const servicesIn = (file: unknown): Service[] =>
-  listOf(isRecord(file) ? file.services : undefined).filter(
-    (one): one is Service => isRecord(one) && typeof one.id === 'string',
-  )
-
-/**
- * Returns the AI services after a restore. A service that the user has set up here is kept if the backup's version
- * would send questions to another address.
- */
-export function restoredServices(backup: unknown, present: unknown): unknown {
-  if (!isRecord(backup)) return backup
-  const theirs = servicesIn(backup)
-  const kept = servicesIn(present)
-    .filter(isSetUp)
-    .map((own) => {
-      const other = theirs.findLast(({ id }) => id === own.id)
-      return other && isEqual(addressesOf(other), addressesOf(own)) ? other : own
-    })
-  // Ids are normalised when they are read, and of two services with the same id the last one is used. So the kept
-  // services come last.
-  const others = theirs.filter(({ id }) => kept.every((one) => one.id !== id))
-  return { ...backup, services: [...others, ...kept] }
 }

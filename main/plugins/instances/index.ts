@@ -1,4 +1,5 @@
 // Gives the rest of the host access to the instances of plugins.
+import { omit } from 'es-toolkit'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
 import type { OpenRecord } from '../../../bridge/records'
@@ -21,7 +22,9 @@ export async function loadConfiguredPlugin(
   const section = configuration ?? (await readEncryptedPluginConfig(pluginId)) ?? {}
   const force = configuration !== undefined || noteSettings(pluginId, section)
   const httpAgent = await resolveProxyAgent()
-  return manager.getPluginInstance(pluginId, { ...section, ...(httpAgent && { httpAgent }) }, force)
+  // A stored proxy would count whenever the user has set none.
+  const options = omit(section, ['httpAgent'])
+  return manager.getPluginInstance(pluginId, { ...options, ...(httpAgent && { httpAgent }) }, force)
 }
 
 /** Returns true when the settings have changed since the last call. */

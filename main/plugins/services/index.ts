@@ -1,6 +1,14 @@
-export { isLoopback } from '../../host'
-export { OLLAMA, OLLAMA_URL } from './default-services'
+export {
+  getAgentChatModels,
+  getChatModels,
+  getEmbeddingModels,
+  getRerankModels,
+  getServiceAvailability,
+  isLoopback,
+  isServiceUsable,
+  OLLAMA,
+  OLLAMA_URL,
+} from '../../host'
 export { fetchService, jsonHeaders, receive, serviceEndpoint } from './fetch-service'
-export * from './models'
 export { createService, deleteService, listServices, updateService } from './registry'
 export { refusalOf, toServiceError, withoutKey } from './service-errors'

@@ -3,30 +3,30 @@ import { join } from 'node:path'
 import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput, StoredAgentService } from '../../../bridge/ai'
 import {
+  allServices,
   appLogger,
   ensureFolder,
   getAppPaths,
+  getServiceAvailability,
+  isDefaultService,
   isProtected,
+  isServiceFile,
   loadJson,
+  normalizeService,
   protectKey,
   putAside,
   readEncryptedPluginConfig,
-  revealKey,
+  SERVICE_FILE_VERSION,
+  type ServiceFile,
+  serviceIdOfPlugin,
   settled,
+  slugifyServiceId,
+  storedServices,
   updateJson,
+  withPlainKey,
 } from '../../host'
-import { defaultServices, isDefaultService } from './default-services'
-import { getServiceAvailability } from './models'
-import { normalizeService, slugifyServiceId } from './normalize-service'
 
-const VERSION = '2.0.0'
-
-interface ServiceFile {
-  version: string
-  services: unknown[]
-}
-
-const noFile: ServiceFile = { version: VERSION, services: [] }
+const noFile: ServiceFile = { version: SERVICE_FILE_VERSION, services: [] }
 
 /** The services by id, in the order in which they are listed. Their keys are encrypted, as in the file. */
 type Services = Map<string, StoredAgentService>
@@ -80,11 +80,6 @@ export async function deleteService(serviceId: string): Promise<boolean> {
   return true
 }
 
-const withPlainKey = (service: StoredAgentService): StoredAgentService => ({
-  ...service,
-  apiKey: revealKey(service.apiKey),
-})
-
 async function readServices() {
   const path = filePath()
   await settled(path)
@@ -107,7 +102,7 @@ async function changeServices(change: (services: Services) => void): Promise<Ser
     async (file) => {
       changed = (await completeServices(file)).services
       change(changed)
-      return { version: VERSION, services: [...changed.values()] }
+      return { version: SERVICE_FILE_VERSION, services: [...changed.values()] }
     },
     2,
     loadServiceFile,
@@ -126,25 +121,13 @@ async function loadServiceFile<T>(path: string, missing: T): Promise<T> {
   return missing
 }
 
-const isServiceFile = (content: unknown): boolean =>
-  typeof content === 'object' &&
-  content !== null &&
-  'version' in content &&
-  content.version === VERSION &&
-  'services' in content &&
-  Array.isArray(content.services)
-
 /**
  * Combines the default services, the stored ones, and keys from earlier versions. `isNew` is true when the file has to
  * be written.
  */
 async function completeServices(file: ServiceFile): Promise<{ services: Services; isNew: boolean }> {
-  const stored = file.services
-    .filter((entry) => typeof entry === 'object' && entry !== null)
-    .map(normalizeService)
-  const all = [...defaultServices.map(normalizeService), ...stored]
-  const services: Services = new Map(all.map((service) => [service.id, service]))
-  let isNew = stored.length === 0
+  const services: Services = allServices(file)
+  let isNew = storedServices(file).size === 0
   const legacyKeys = await readLegacyKeys()
   for (const service of services.values()) {
     if (isProtected(service.apiKey)) continue
@@ -156,21 +139,13 @@ async function completeServices(file: ServiceFile): Promise<{ services: Services
   return { services, isNew }
 }
 
-const providerAliases: Record<string, string | undefined> = {
-  claude: 'anthropic',
-  dashscope: 'qwen',
-  zhipuai: 'zhipu',
-  siliconflowai: 'siliconflow',
-}
-
 /** Reads the keys from earlier versions, in which each provider was a plugin with a key among its options. */
 async function readLegacyKeys(): Promise<Map<string, string>> {
   const config: unknown = await readEncryptedPluginConfig()
   const keys = new Map<string, string>()
   if (typeof config !== 'object' || config === null || Array.isArray(config)) return keys
   for (const [name, section] of Object.entries(config)) {
-    const slug = slugifyServiceId(name)
-    const id = providerAliases[slug] ?? slug
+    const id = serviceIdOfPlugin(name)
     const key = textOf(section?.apiKey)
     if (key && !keys.has(id)) keys.set(id, key)
   }

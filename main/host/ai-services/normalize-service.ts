@@ -25,6 +25,7 @@ export function normalizeService(given: GivenService): StoredAgentService {
     imageStrategy: firstText(given.imageStrategy, 'https'),
     models: listOf(given.models).flatMap(normalizeModel),
     custom,
+    ...(given.isRestored === true && { isRestored: true }),
   }
 }
 
@@ -35,6 +36,19 @@ export const slugifyServiceId = (text: string): string =>
     .replace(/[^a-z0-9_-]+/g, '-')
     .replace(/-+/g, '-')
     .replace(/^-|-$/g, '')
+
+const providerAliases: Record<string, string | undefined> = {
+  claude: 'anthropic',
+  dashscope: 'qwen',
+  zhipuai: 'zhipu',
+  siliconflowai: 'siliconflow',
+}
+
+/** In earlier versions, each provider was a plugin. Returns the id of the service that has taken its place. */
+export function serviceIdOfPlugin(pluginId: string): string {
+  const slug = slugifyServiceId(pluginId)
+  return providerAliases[slug] ?? slug
+}
 
 const listOf = (value: unknown): OpenRecord[] =>
   Array.isArray(value) ? value.filter((item) => typeof item === 'object' && item !== null) : []
