@@ -3,6 +3,7 @@ import { lstat, readdir, realpath, rm, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join } from 'node:path'
 import { getAppPaths, isStrictlyInside, pathExists, userDataFolder } from '../../host'
+import { libraryLists } from '../lists/library-lists'
 
 /** Deletes a file, or a folder with everything in it. Does nothing when it is missing. */
 export async function eraseFolder(path: string, libraries: string[]): Promise<void> {
@@ -15,7 +16,14 @@ export async function eraseFolder(path: string, libraries: string[]): Promise<vo
 export async function eraseLibrary(path: string, otherLibraries: string[]): Promise<void> {
   if (!(await pathExists(path))) return
   await requireErasable(path, [])
-  await removeExcept(await realpath(path), await Promise.all(otherLibraries.map(realPlace)))
+  const library = await realpath(path)
+  const kept = await Promise.all(otherLibraries.map(realPlace))
+  // A library without lists counts as missing. When a file can't be deleted, the user has to find the library again.
+  await removeExcept(library, [...kept, ...Object.keys(libraryLists).map((name) => join(library, name))])
+  await removeExcept(library, kept).catch(async (error) => {
+    // The root of a drive can't be deleted.
+    if ((await readdir(library)).length) throw error
+  })
 }
 
 async function removeExcept(path: string, kept: string[]): Promise<void> {

@@ -8,15 +8,32 @@ import {
   watch,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
-import { userDataFolder, workspaceListPath } from '../../host'
+import { noteUsedLibrary, userDataFolder, workspaceListPath } from '../../host'
+import { stateFiles } from '../sync/state-files'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 import { switchFromMissingLibrary } from './workspace-list'
 
+/** A file or folder that can't be deleted, while everything else can. */
+const disk = vi.hoisted(() => ({ busyFile: '' }))
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>()
+  const rm: typeof real.rm = async (path, options) => {
+    if (!disk.busyFile.startsWith(String(path))) return real.rm(path, options)
+    for (const name of await real.readdir(path).catch(() => []))
+      await rm(`${path}/${name}`, options).catch(() => {})
+    throw Object.assign(new Error('EBUSY'), { code: 'EBUSY' })
+  }
+  return { ...real, rm }
+})
+
 const place = temporaryLibrary()
+beforeEach(() => {
+  disk.busyFile = ''
+})
 const save = (workspace: WorkspaceRecord) => ask('workspace.saveWorkspace', workspace)
 const remove = (workspace: WorkspaceRecord) => ask('workspace.deleteWorkspace', workspace)
 const getAll = () => ask('workspace.getWorkspace')
@@ -119,6 +136,34 @@ test('a library that is made anew in the place of a deleted one is empty, not mi
   await remove(stored()[0] as WorkspaceRecord)
   expect(await ask('file.getData')).toEqual([])
   await ask('file.updateData', [])
+})
+
+test('a workspace with a file in use stays listed until all of it can be deleted', async () => {
+  writeWorkspaces({ A: library('A'), B: library('B') })
+  mkdirSync(join(library('B'), 'pdf'))
+  for (const name of ['file.json', 'tags.json']) writeFileSync(join(library('B'), name), '[]')
+  await noteUsedLibrary(library('B'))
+  const { ledger } = stateFiles(library('B'), 'server')
+  mkdirSync(dirname(ledger), { recursive: true })
+  for (const path of [ledger, join(library('B'), 'pdf/a.pdf')]) writeFileSync(path, '')
+
+  disk.busyFile = join(library('B'), 'pdf/a.pdf')
+  expect(await remove(workspace('B', library('B')))).toBe(false)
+  expect(names(await getAll())).toBe('A* B')
+  expect(existsSync(ledger)).toBe(false) // A sync would delete the missing documents on the server.
+
+  disk.busyFile = ''
+  expect(names(await remove(workspace('B', library('B'))))).toBe('A*')
+  expect(existsSync(library('B'))).toBe(false)
+})
+
+test('a library that is the root of a drive is deleted, although its folder stays', async () => {
+  writeWorkspaces({ A: library('A'), B: library('B') })
+  writeFileSync(join(library('B'), 'file.json'), '[]')
+  await noteUsedLibrary(library('B'))
+  disk.busyFile = library('B')
+  expect(names(await remove(workspace('B', library('B'))))).toBe('A*')
+  expect(readdirSync(library('B'))).toEqual([])
 })
 
 test('a library that lies in the deleted one stays', async () => {

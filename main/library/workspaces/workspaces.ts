@@ -85,8 +85,11 @@ async function deleteWorkspace(workspace: WorkspaceRecord): Promise<WorkspaceRec
     if (deleted?.path !== workspace.path) throw new Error(`"${workspace.path}" is no workspace's library`)
     const others = workspaces.filter((one) => one !== deleted)
     const otherLibraries = others.map(({ path }) => path)
-    await runLibraryJob(deleted.path, 'deletion', () => eraseLibrary(deleted.path, otherLibraries))
-    await dropLedgers(deleted.path)
+    await runLibraryJob(deleted.path, 'deletion', async () => {
+      // If only some documents can be deleted, a sync with a ledger would delete them on the server too.
+      await dropLedgers(deleted.path)
+      await eraseLibrary(deleted.path, otherLibraries)
+    })
     await forgetLibrary(deleted.path)
     return await updateWorkspaceList((list) => withoutWorkspace(list, workspace))
   } catch (error) {
