@@ -235,6 +235,18 @@ test('every document gets a copy under a clean name; the oldest of a name keeps 
   })
 })
 
+test('a workspace that has never had a document is whole, but not one that has lost its list', async () => {
+  const workspaces = createWorkspaces('New', 'Damaged')
+  for (const index of [0, 1]) rmSync(join(libraryOf(index).path, 'file.json'))
+  rmSync(join(libraryOf(0).path, 'pdf'), { recursive: true })
+  const result = await backupFiles(workspaces)
+  expect(result.details).toMatchObject({
+    processedWorkspaces: 1,
+    errors: [`Workspace path not found: ${libraryOf(1).path}`],
+  })
+  expect((await backupFiles(workspaces.slice(0, 1))).message).toBe('backup.success.files_success')
+})
+
 test('an imported document does not take the name of an older one that has no copy yet', async () => {
   const [workspace] = createWorkspaces('Mine')
   await storeSetting('backup', { targetPath: backup.path, backupType: 'files', enabled: true })

@@ -7,8 +7,14 @@ import { JobLimit } from '../../../base/job-limit'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
 import { appLogger, ensureFolder, inSlices, pathExists, readSetting, storeSetting } from '../../host'
-import { type FileIndex, readLibraryFileIndex, resolveWorkspaceFilePath } from '../disk/files'
+import {
+  documentFolders,
+  type FileIndex,
+  readLibraryFileIndex,
+  resolveWorkspaceFilePath,
+} from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
+import { isLibraryThere } from '../disk/library-presence'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { DOCUMENTS_SUFFIX, documentNames, type NamedWorkspace } from './backup-names'
 import { refuseOverlap, withBackupTarget, workspaceFolder } from './backup-target'
@@ -34,7 +40,7 @@ export const backupFiles = (workspaces: WorkspaceRecord[]): Promise<BackupResult
           if (problem) tally.details.errors.push(problem)
         }
       }
-      if (await pathExists(join(library, 'file.json')))
+      if (await hasUsableIndex(library))
         await tally.process(`Failed to process workspace: ${workspace.path}`, () =>
           runLibraryJob(library, 'backup', backUp),
         )
@@ -49,6 +55,13 @@ export const backupFiles = (workspaces: WorkspaceRecord[]): Promise<BackupResult
     const summary = { processedWorkspaces, totalWorkspaces, processedFiles, totalFiles }
     return { success: true, message: 'backup.success.partial_completed', details: { ...details, summary } }
   })
+
+/** A library has no index before its first import. If it has folders of documents, its index was lost. */
+async function hasUsableIndex(library: string): Promise<boolean> {
+  if (await pathExists(join(library, 'file.json'))) return true
+  if (!(await isLibraryThere(library))) return false
+  return !(await readdir(library)).some((name) => documentFolders.includes(name))
+}
 
 /** Imports are backed up one at a time, because two with the same name could otherwise both find it free. */
 const importBackups = new JobLimit(1)
