@@ -1,5 +1,5 @@
 // Reads the Atom feed with which arXiv answers a query.
-import { type ArxivPaper, joinLines, NOT_DOWNLOADED } from './paper'
+import { type ArxivPaper, idInAddress, joinLines, NOT_DOWNLOADED } from './paper'
 
 /** Returns undefined for a text that is no feed. Throws arXiv's own message when the feed reports a bad query. */
 export function parseFeed(xml: string): ArxivPaper[] | undefined {
@@ -17,7 +17,7 @@ function toPaper(entry: Element): ArxivPaper {
       .findLast((link) => (link.getAttribute('title') ?? '') === title)
       ?.getAttribute('href') ?? ''
   return {
-    arxivId: textIn(entry, 'id').split('/').at(-1) ?? '',
+    arxivId: idInAddress(textIn(entry, 'id')),
     title: textIn(entry, 'title').trim(),
     authors: elementsIn(entry, 'author').flatMap((author) =>
       elementsIn(author, 'name').map((name) => name.textContent ?? ''),

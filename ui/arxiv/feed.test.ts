@@ -72,6 +72,13 @@ test('an entry becomes a paper, without affiliation, primary category and DOI', 
   ])
 })
 
+test('papers of old archives keep them in their ids, because their numbers are not unique', () => {
+  const feed = parseFeed(
+    paperFeed([1, 2]).replaceAll(paperId(1), 'hep-th/9901001v1').replaceAll(paperId(2), 'math/9901001v1'),
+  )
+  expect(feed?.map(({ arxivId }) => arxivId)).toEqual(['hep-th/9901001v1', 'math/9901001v1'])
+})
+
 test.each([
   ['an error feed with status 200', () => new Response(errorFeed('bad id')), 'bad id'],
   ['a login page', () => new Response('<html><body/></html>'), 'HTTP 200'],

@@ -82,3 +82,14 @@ test('a stored favourite with a ring or with missing fields can be shown', async
   const { shelf } = await openShelf(library)
   expect(shelf.favourites).toMatchObject([{ title: '', authors: [], downloadStatus: 'pending', progress: 0 }])
 })
+
+test('a favourite that was stored without its archive keeps its star, and can lose it', async () => {
+  const library = new FakeLibrary()
+  const [old] = parseFeed(paperFeed([1]).replaceAll(paper.arxivId, 'hep-th/9901001v1')) as [ArxivPaper]
+  library.shelf().arxiv = [{ ...old, arxivId: '9901001v1', isFavorate: true }]
+  const { shelf } = await openShelf(library)
+  const favourite = shelf.withFavourite(old)
+  expect(favourite.isFavorate).toBe(true)
+  await shelf.toggleFavourite(favourite)
+  expect(library.shelf().arxiv).toEqual([])
+})

@@ -304,7 +304,9 @@ export class DataStore {
   }
 
   async updateArxivPaper(paper: OpenRecord, isRemoved = false) {
-    const isSame = ({ arxivId }: OpenRecord) => arxivId === paper.arxivId
+    // Favourites of earlier versions can have a shorter id, which several old papers share.
+    const isSame = ({ arxivId, absLink }: OpenRecord) =>
+      arxivId === paper.arxivId || Boolean(absLink && absLink === paper.absLink)
     await this.#session.change(this.#lists.arxiv, (list) => {
       if (isRemoved) return list.filter((other) => !isSame(other))
       return list.some(isSame) ? list : [...list, { ...paper, isFavorate: true }]
