@@ -54,7 +54,7 @@ test('documents are sorted, tagged and deleted in the list view, and their files
   const kindFilter = page.getByRole('button', { name: /^File Type/ }).first()
   await kindFilter.click()
   await page.getByRole('menuitem', { name: 'PDF' }).click()
-  await page.getByText('No content').waitFor()
+  await page.getByText('No matching files found').waitFor()
   await page.getByRole('button', { name: 'Clear Filters' }).click()
   await page.getByText('Count 3').waitFor()
 

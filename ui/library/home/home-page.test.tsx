@@ -80,7 +80,7 @@ test('the search finds names and tags, and leaves the counts as they are', async
   search('opt')
   expect(names()).toEqual(['Whales'])
   search('nothing')
-  expect(screen.getByText('No documents')).toBeTruthy()
+  expect(screen.getByText('No matching files found')).toBeTruthy()
 })
 
 test('more cards come when the end of the list is near', async () => {

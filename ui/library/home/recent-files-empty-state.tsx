@@ -9,8 +9,15 @@ const texts: Record<RecentTab, { title: TextPair; hint: TextPair }> = {
   media: { title: ['sivu133', '暂无媒体文件'], hint: ['sivu134', '拖拽视频或音频文件到这里'] },
 }
 
-export function RecentFilesEmptyState({ tab }: { tab: RecentTab }) {
+interface RecentFilesEmptyStateProps {
+  tab: RecentTab
+  /** Whether there are files, and the search has hidden them all. */
+  isSearch: boolean
+}
+
+export function RecentFilesEmptyState({ tab, isSearch }: RecentFilesEmptyStateProps) {
   const t = useText()
+  if (isSearch) return <EmptyState className={css.empty} title={t('sivu486', '没有找到匹配的文件')} />
   const { title, hint } = texts[tab]
   return (
     <EmptyState className={css.empty} icon={<EmptyShelf />} title={t(...title)} description={t(...hint)} />

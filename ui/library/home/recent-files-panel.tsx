@@ -75,7 +75,7 @@ export const RecentFilesPanel = observer(function RecentFilesPanel({
           {found[name].length ? (
             <CardGrid files={found[name]} {...cards[name]} />
           ) : (
-            <RecentFilesEmptyState tab={name} />
+            <RecentFilesEmptyState tab={name} isSearch={recent[name].length > 0} />
           )}
         </Tabs.Panel>
       ))}

@@ -115,7 +115,7 @@ function NothingToList({ isFiltered, onClear }: { isFiltered: boolean; onClear()
     )
   }
   return (
-    <EmptyState className={css.empty} title={t('sivu292', '暂无内容')}>
+    <EmptyState className={css.empty} title={t('sivu486', '没有找到匹配的文件')}>
       <EmptyState.Actions>
         <Button onClick={onClear}>{t('sivu233', '清除筛选')}</Button>
       </EmptyState.Actions>

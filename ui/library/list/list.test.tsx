@@ -140,7 +140,10 @@ test('a search that finds nothing can be cleared', async () => {
   expect(rowTexts()).toEqual([['Opticks', 'ab', 'PDF', 'Optics']])
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'nothing' } })
   expect(screen.queryByRole('grid')).toBeNull()
-  press('Clear Filters', screen.getByText('No content').parentElement?.parentElement as HTMLElement)
+  press(
+    'Clear Filters',
+    screen.getByText('No matching files found').parentElement?.parentElement as HTMLElement,
+  )
   expect(rowTexts().map(([name]) => name)).toEqual(['Opticks', 'Letters', 'Walden'])
 })
 
