@@ -1,9 +1,11 @@
 // Two installations work in one library folder, as on a network drive.
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { NoteData } from '../../bridge/records'
 import { startApp, startBeside } from '../app'
+import { highlightLine } from '../highlight-line'
 import { fixturePdf } from '../pdf-library'
 import { storesOf } from '../window-stores'
 
@@ -50,4 +52,56 @@ test('each installation shows the changes of the other, and overwrites none of t
   }
   expect(here.readJson('Sivu.library/file.json')).toHaveLength(1)
   expect(here.readJson('Sivu.library/trash.json')).toHaveLength(1)
+})
+
+/** The contents of the file, and of its versions that were kept aside. */
+function versionsOf(library: string, path: string): string {
+  const replaced = readdirSync(library, { recursive: true, encoding: 'utf8' }).filter((one) =>
+    one.endsWith(path),
+  )
+  return replaced.map((one) => readFileSync(join(library, one), 'utf8')).join('\n')
+}
+
+test('all that two people type into one text at the same time is in it, or was kept aside', async () => {
+  const here = await startApp({ documents: [{ name: 'plan', text: 'Plan\n\nFirst\n\nLast\n' }] })
+  const library = join(here.userData, 'Sivu.library')
+  const there = await startBeside(library)
+  const typed: string[] = []
+  const write = async ({ page }: typeof here, name: string, line: string, pauseMs: number) => {
+    await page.getByRole('article').filter({ hasText: 'plan' }).click()
+    const text = page.getByRole('main').getByLabel('Editor area, start typing to edit')
+    await text.getByText(line).click()
+    for (let count = 0; count < 20; count++) {
+      const word = ` ${name}${count}.`
+      await page.keyboard.press('End')
+      await page.keyboard.insertText(word) // A save in the middle of a word could part it.
+      typed.push(word)
+      await page.waitForTimeout(pauseMs)
+    }
+  }
+  await Promise.all([write(here, 'here', 'First', 700), write(there, 'there', 'First', 900)])
+  for (const { page } of [here, there]) await page.getByRole('link', { name: 'Home' }).click()
+  const missing = () => {
+    const versions = versionsOf(library, 'md/plan/content.json')
+    return typed.filter((word) => !versions.includes(word))
+  }
+  await expect.poll(missing).toEqual([])
+})
+
+test('marks that two people make in one PDF are all kept when both close it at once', async () => {
+  const here = await startApp({ documents: [fixturePdf('geometry')] })
+  const there = await startBeside(join(here.userData, 'Sivu.library'))
+  const apps = [here, there]
+  for (const { page } of apps) await page.getByRole('article').first().click()
+  const mark = async ({ page }: typeof here, line: number) => {
+    await highlightLine(page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first())
+  }
+  await Promise.all(apps.map((app, index) => mark(app, 1 + index)))
+  await Promise.all(apps.map((app, index) => mark(app, 3 + index)))
+  await Promise.all(apps.map(({ page }) => page.getByRole('button', { name: 'Close tab' }).last().click()))
+  const marks = () =>
+    (here.readJson('Sivu.library/pdf/geometry/annotations.json') as { text: string }[])
+      .map(({ text }) => /line (\d)/.exec(text)?.[1])
+      .sort()
+  await expect.poll(marks).toEqual(['1', '2', '3', '4'])
 })

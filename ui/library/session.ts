@@ -96,15 +96,21 @@ export class WorkspaceSession {
 
   /**
    * Shows the change at once and sends the whole list. Resolves when the host has stored it. `apply` may run again on a
-   * newly loaded list, so it must find records by their ids and have no side effects.
+   * newly loaded list, so it must find records by their ids and have no side effects. `toBase` is for a change of an
+   * older version than the list has: it puts that version back, so that the host keeps what the change replaces.
    */
-  change<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T> = list.source.save): Promise<void> {
+  change<T>(
+    list: WorkspaceList<T>,
+    apply: (list: T) => T,
+    save: Save<T> = list.source.save,
+    toBase?: Change<T>['toBase'],
+  ): Promise<void> {
     if (!list.isOpen) {
       const error = notLoaded(list)
       console.warn(error.message)
       return markHandled(Promise.reject(error))
     }
-    return this.#applyAndSend(list, apply, save)
+    return this.#applyAndSend(list, apply, save, { toBase })
   }
 
   /**
@@ -127,7 +133,7 @@ export class WorkspaceSession {
       removing = removals.map(({ list, apply }) => this.change(list, apply))
     }
     await Promise.all(
-      additions.map(({ list, apply }) => this.#applyAndSend(list, apply, list.source.save, onStored)),
+      additions.map(({ list, apply }) => this.#applyAndSend(list, apply, list.source.save, { onStored })),
     )
     await Promise.all(removing)
   }
@@ -238,10 +244,15 @@ export class WorkspaceSession {
     for (const part of this.#parts) part.cancelJobs?.()
   }
 
-  #applyAndSend<T>(list: WorkspaceList<T>, apply: (list: T) => T, save: Save<T>, onStored?: () => void) {
+  #applyAndSend<T>(
+    list: WorkspaceList<T>,
+    apply: (list: T) => T,
+    save: Save<T>,
+    more: Pick<Change<T>, 'onStored' | 'toBase'> = {},
+  ) {
     this.#changeCount++
     const saving = new Promise<void>((resolve) => {
-      const change: Change<T> = { apply, save, settle: resolve, onStored }
+      const change: Change<T> = { ...more, apply, save, settle: resolve }
       list.apply(change)
       if (!this.#isSendingPaused) list.send(change)
     })

@@ -25,7 +25,7 @@ export type Save<T> = (list: T, base?: T) => Promise<unknown>
 export interface Change<T> {
   apply(list: T): T
   save: Save<T>
-  /** Gives the list the version of a record on which this change was made, if the list has a newer one. */
+  /** Puts the version into the list on which this change was made, if the list has a newer one. */
   toBase?(list: T): T
   /** Called with the promise of the first attempt to save, which may begin later. Further calls have no effect. */
   settle(saving: Promise<void>): void
@@ -78,7 +78,10 @@ export class WorkspaceList<T> {
 
   apply(change: Change<T>) {
     if (this.isOpen) {
-      if (!this.isUnsaved) this.#base = this.value
+      if (!this.isUnsaved) {
+        this.#base = this.value
+        this.#isBaseOutdated = false
+      }
       if (change.toBase && this.#base) {
         this.#base = change.toBase(this.#base)
         this.#isBaseOutdated = true

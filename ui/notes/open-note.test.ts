@@ -12,6 +12,7 @@ let library: FakeLibrary
 let stores: ReturnType<typeof createLibraryStores>
 let session: WorkspaceSession
 let open: OpenNote
+let host: ReturnType<typeof fakeHost>['host']
 let notesCanBeRead: boolean
 
 const ends: (() => void)[] = []
@@ -34,13 +35,13 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   library = new FakeLibrary('A', 'B')
   notesCanBeRead = true
-  const { host } = fakeHost({
+  ;({ host } = fakeHost({
     ...library.answers,
     'file.getNoteData': () => {
       if (!notesCanBeRead) throw new Error('unreadable')
       return library.shelf().notes
     },
-  })
+  }))
   session = new WorkspaceSession()
   stores = createLibraryStores(host, session)
   await stores.dataStore.initData()
@@ -150,4 +151,24 @@ test('while the notes cannot be loaded none is written, and typed text is stored
   await session.reload()
   await session.flush()
   expect(titles()).toEqual(['New'])
+})
+
+test('text that replaces what was stored elsewhere meanwhile names the version on which it was typed, and is newer', async () => {
+  type(open, 'Old')
+  await open.save()
+  const save = vi.spyOn(host.file, 'updateNoteData')
+  const updateTime = Date.now() + 60_000 // The other computer's clock is ahead.
+  library.shelf().notes = library
+    .shelf()
+    .notes.map((note) => ({ ...note, title: 'From elsewhere', updateTime }))
+  type(open, 'Typed')
+  await session.reload()
+  await session.flush()
+  expect(save.mock.calls).toEqual([
+    [
+      [expect.objectContaining({ title: 'Typed', updateTime: updateTime + 1 })],
+      undefined,
+      [expect.objectContaining({ title: 'Old' })],
+    ],
+  ])
 })

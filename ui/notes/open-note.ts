@@ -42,6 +42,8 @@ export class OpenNote {
   readonly #session: Pick<WorkspaceSession, 'register'>
   #workspaceId: string | undefined
   #changed: ChangedText | undefined
+  /** The version on which `#changed` was made, when a newer one is stored that it will replace. */
+  #changedVersion: NoteData | undefined
   readonly #saving = new DelayedSave(() => this.#saveQuietly())
   #isSaving = false
   readonly #outsideChanges = new OutsideChanges()
@@ -154,8 +156,10 @@ export class OpenNote {
     const { dataStore, workspaceStore } = this.#stores
     if (this.#workspaceId !== workspaceStore.curWorkspace?.workspaceId) return
     const { note } = this
+    const changedVersion = this.#changedVersion
+    this.#changedVersion = undefined
     try {
-      await this.#whileSaving(() => dataStore.updateNote(note, this.#editorId))
+      await this.#whileSaving(() => dataStore.updateNote(note, this.#editorId, changedVersion))
     } catch (error) {
       // A list that is not loaded has not accepted the text. After any other failure the list itself retries.
       if (!dataStore.areNotesOpen && note.noteId === this.note.noteId) this.#changed ??= text
@@ -187,17 +191,17 @@ export class OpenNote {
     const isOwn = this.#isSaving
     this.#storedTime = stored?.updateTime
     if (isOwn) return
-    if (stored && this.#applyToEditor(stored)) return
-    if (this.#changed) return // text that is being typed here is newer than what another editor has stored
-    this.#show(stored ?? createBlankNoteData(), false)
+    const outcome = stored ? this.#applyToEditor(stored) : 'refused'
+    // Text that is being typed here is newer than what another editor has stored.
+    if (this.#changed && outcome !== 'applied') this.#changedVersion ??= this.note
+    if (stored && outcome !== 'refused') this.#replace(stored)
+    else if (!this.#changed) this.#show(stored ?? createBlankNoteData(), false)
   }
 
   /** Applies a change that was made elsewhere to the open editor, whose caret and focus stay. */
-  #applyToEditor(stored: NoteData): boolean {
+  #applyToEditor(stored: NoteData) {
     const [before, after] = [this.note.content, stored.content] as RichTextDocument[]
-    if (!before || !after || !this.#outsideChanges.apply(before, after)) return false
-    this.#replace(stored)
-    return true
+    return before && after ? this.#outsideChanges.apply(before, after) : 'refused'
   }
 
   #replace(note: NoteData) {
@@ -209,6 +213,7 @@ export class OpenNote {
   #show(note: NoteData, takesFocus: boolean) {
     this.#saving.cancel()
     this.#changed = undefined
+    this.#changedVersion = undefined
     const { noteData } = this.#stores.dataStore
     this.#storedTime = noteData.find(({ noteId }) => noteId === note.noteId)?.updateTime
     runInAction(() => {

@@ -1,6 +1,12 @@
 import type { RichTextDocument } from '../rich-text'
 import type { OutsideChangeListener } from './editor/edited-text'
 
+/**
+ * What became of a change: it is in the editor, it was left out for text that is being typed in the same place, or there
+ * is no open editor that supports it, so that the text needs a new one.
+ */
+type Outcome = 'applied' | 'left out' | 'refused'
+
 /** Passes changes of a text that were made elsewhere to its open editor. */
 export class OutsideChanges {
   #listener: OutsideChangeListener | undefined
@@ -12,14 +18,13 @@ export class OutsideChanges {
     }
   }
 
-  /** Returns false when there is no open editor or its schema refuses the text, which then needs a new editor. */
-  apply(before: RichTextDocument, after: RichTextDocument): boolean {
+  apply(before: RichTextDocument, after: RichTextDocument): Outcome {
     try {
-      this.#listener?.(before, after)
-      return this.#listener !== undefined
+      if (!this.#listener) return 'refused'
+      return this.#listener(before, after) ? 'applied' : 'left out'
     } catch (error) {
       console.error('A changed text could not be taken into its editor:', error)
-      return false
+      return 'refused'
     }
   }
 }

@@ -234,14 +234,21 @@ export class DataStore {
 
   // Notes
 
-  /** Stores a note. A new note is not stored while it is blank. */
-  async updateNote(note: NoteData, editorId: string | null = null): Promise<true> {
-    const isKnown = this.noteData.some(({ noteId }) => noteId === note.noteId)
-    if (!isKnown && isBlankNoteData(note)) return true
-    const now = Date.now()
+  /**
+   * Stores a note. A new note is not stored while it is blank. `changed` is the version that was changed, if the list has
+   * a newer one, which this note replaces.
+   */
+  async updateNote(note: NoteData, editorId: string | null = null, changed?: NoteData): Promise<true> {
+    const known = this.noteData.find(({ noteId }) => noteId === note.noteId)
+    if (!known && isBlankNoteData(note)) return true
+    // The clock of the computer that has written the last version may be ahead.
+    const now = Math.max(Date.now(), (known?.updateTime ?? 0) + 1)
     const { workspaceId } = currentWorkspace(this.#lists)
-    const saving = this.#session.change(this.#lists.notes, (list) =>
-      withSavedNote(list, note, workspaceId, now),
+    const saving = this.#session.change(
+      this.#lists.notes,
+      (list) => withSavedNote(list, note, workspaceId, now),
+      undefined,
+      changed && ((list) => list.map((one) => (one.noteId === changed.noteId ? changed : one))),
     )
     this.#setLastEditor(note.noteId, editorId)
     await saving

@@ -6,8 +6,11 @@ export interface ChangedText {
   toJSON(): RichTextDocument
 }
 
-/** Called with the stored text before and after the change. Throws when the editor doesn't support the new text. */
-export type OutsideChangeListener = (before: RichTextDocument, after: RichTextDocument) => void
+/**
+ * Called with the stored text before and after the change. Returns false when the change was left out, because text was
+ * typed in the same place. Throws when the editor doesn't support the new text.
+ */
+export type OutsideChangeListener = (before: RichTextDocument, after: RichTextDocument) => boolean
 
 /** The note or text file that an editor shows, as far as the editor needs it. */
 export interface EditedText {

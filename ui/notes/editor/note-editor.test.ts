@@ -342,7 +342,7 @@ test.each([
     const stored = document(['one', 'two'])
     edit(...stored.content)
     editor.commands.insertContent(' typed')
-    applyOutsideChanges(editor, stored, document(after))
+    expect(applyOutsideChanges(editor, stored, document(after))).toBe(true)
     expect(blocks()).toEqual(['titleHeading T', ...expected.map((text) => `paragraph ${text}`)])
     expect(editor.state.selection.$from.parent.textContent).toMatch(/^t.o typed$/)
     editor.commands.undo()

@@ -15,19 +15,24 @@ interface Difference {
 
 /**
  * Applies the difference between two stored versions of the text to the editor. The caret, the focus and the text that
- * was typed since the older version are kept. Throws when the editor doesn't support the newer version.
+ * was typed since the older version are kept. Returns false when the difference was left out, because text was typed in
+ * the same place. Throws when the editor doesn't support the newer version.
  */
-export function applyOutsideChanges(editor: Editor, before: RichTextDocument, after: RichTextDocument) {
+export function applyOutsideChanges(
+  editor: Editor,
+  before: RichTextDocument,
+  after: RichTextDocument,
+): boolean {
   const { schema, state } = editor
   const parse = (content: RichTextDocument) => schema.nodeFromJSON(withoutIds(withoutEmptyTexts(content)))
   const [older, newer] = [before, after].map(parse) as [Node, Node]
   newer.check()
   const change = differenceOf(older, newer)
-  if (!change) return
+  if (!change) return true
   const typed = differenceOf(older, parse(state.doc.toJSON()))
   const isBehindTyped = typed !== undefined && change.start >= typed.oldEnd
   const isInTyped = typed !== undefined && !isBehindTyped && change.oldEnd > typed.start
-  if (isInTyped) return // Both have changed the same place. The text that is being typed is newer.
+  if (isInTyped) return false // Both have changed the same place. The text that is being typed is newer.
   const shift = isBehindTyped ? typed.newEnd - typed.oldEnd : 0
   const { tr } = state
   const slice = newer.slice(change.start, change.newEnd)
@@ -35,6 +40,7 @@ export function applyOutsideChanges(editor: Editor, before: RichTextDocument, af
   tr.step(new ReplaceStep(change.start + shift, change.oldEnd + shift, slice))
   // If nothing was typed here, the text is the same as the stored one and needs no saving.
   editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', !typed))
+  return true
 }
 
 function differenceOf(older: Node, newer: Node): Difference | undefined {

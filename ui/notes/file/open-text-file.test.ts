@@ -80,6 +80,26 @@ test('unsaved text is kept when the file is closed and opened again, and is save
   expect([await stored(), session.isInDanger]).toEqual([titled('Kept'), false])
 })
 
+test('text that replaces what was stored elsewhere meanwhile names the version on which it was typed', async () => {
+  const { host, session, open, store } = await setUp()
+  const text = await open()
+  type(text, 'Old')
+  await text.save()
+  const save = vi.spyOn(host.file, 'saveFileData')
+  await session.whileHostWrites(async () => {
+    await store(titled('From elsewhere'))
+    type(text, 'Typed')
+  })
+  await session.flush()
+  type(text, 'Typed later')
+  await text.save()
+  const parts = save.mock.calls.slice(1).map(([, part]) => part)
+  expect(parts).toEqual([
+    { fileName: 'content', contents: titled('Typed'), base: titled('Old') },
+    { fileName: 'content', contents: titled('Typed later'), base: undefined },
+  ])
+})
+
 test('a text that a sync has changed is shown, and without a change the editor stays', async () => {
   const { session, open, store } = await setUp()
   const text = await open()

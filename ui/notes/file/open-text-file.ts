@@ -43,6 +43,8 @@ export class OpenTextFile {
   /** The document that was last loaded or saved. */
   #document: RichTextDocument = { type: 'doc', content: [] }
   #changed: ChangedText | undefined
+  /** The version on which `#changed` was made, when a newer one is stored that it will replace. */
+  #changedVersion: RichTextDocument | undefined
   readonly #saving = new DelayedSave(() => this.save(), SAVE_DELAY_MS)
   readonly #outsideChanges = new OutsideChanges()
   readonly onOutsideChange = this.#outsideChanges.listen
@@ -111,10 +113,13 @@ export class OpenTextFile {
     this.#saving.cancel()
     if (!this.#changed || !this.#stored?.isOpen) return
     const { document } = this
+    const changedVersion = this.#changedVersion
     this.#document = document
     this.#changed = undefined
+    this.#changedVersion = undefined
     try {
-      await this.#services.session.change(this.#stored, () => document)
+      const toBase = changedVersion && (() => changedVersion)
+      await this.#services.session.change(this.#stored, () => document, undefined, toBase)
       await this.#updateRecord()
     } catch (error) {
       console.error('A text file was not saved:', error)
@@ -133,14 +138,17 @@ export class OpenTextFile {
     if (openFiles.get(keyOf(this.#file)) === this) openFiles.delete(keyOf(this.#file))
   }
 
-  /** Shows the text that a sync may have changed. Text that is being typed here is newer and replaces it. */
+  /** Shows the text that a sync may have changed. Text that is being typed in the same place is newer and replaces it. */
   #onReload = async () => {
     const stored = this.#stored
-    if (this.#changed) return this.save()
-    if (!stored?.isOpen || JSON.stringify(stored.value) === JSON.stringify(this.#document)) return
-    const before = this.#document
-    this.#document = stored.value
-    if (!this.#outsideChanges.apply(before, stored.value)) this.#show(stored.value)
+    if (stored?.isOpen && JSON.stringify(stored.value) !== JSON.stringify(this.#document)) {
+      const before = this.#document
+      this.#document = stored.value
+      const outcome = this.#outsideChanges.apply(before, stored.value)
+      if (this.#changed && outcome !== 'applied') this.#changedVersion ??= before
+      if (!this.#changed && outcome === 'refused') this.#show(stored.value)
+    }
+    await this.save()
   }
 
   /** Stores in the file's record that the document exists. Uses the latest record, which may have been renamed. */
