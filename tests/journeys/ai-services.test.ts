@@ -41,6 +41,25 @@ test('a new service answers and is there after a restart, and its key is stored 
   await services.getByText('plain').waitFor()
 })
 
+test('a half-filled form keeps its key when Escape closes the settings, until the user goes back', async () => {
+  const { page } = await startApp()
+  const dialog = await openServices(page)
+  const add = dialog.getByRole('button', { name: 'Add Custom Service' })
+  const key = dialog.getByLabel('API Key', { exact: true })
+  await add.click()
+  await key.click()
+  await page.keyboard.type(KEY)
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'hidden' })
+
+  await openServices(page)
+  await add.click()
+  expect(await key.inputValue()).toBe(KEY)
+  await dialog.getByRole('button', { name: 'Back', exact: true }).click()
+  await add.click()
+  expect(await key.inputValue()).toBe('')
+})
+
 test('Ollama on another machine answers as soon as its address is known, without a key', async () => {
   const ollama = await startOllama()
   onTestFinished(() => void ollama.stop())

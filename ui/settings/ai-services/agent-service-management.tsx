@@ -54,8 +54,10 @@ export const AgentServiceManagement = observer(function AgentServiceManagement({
         services={services}
         isBusy={isBusy}
         onSave={async (record) => {
+          const isSaved = await save(record, view.service)
           // The user may have opened another view in the meantime and typed into it.
-          if (await save(record, view.service)) setView((shown) => (shown === view ? listView : shown))
+          if (isSaved) setView((shown) => (shown === view ? listView : shown))
+          return isSaved
         }}
         onBack={showList}
         onPathChange={onPathChange}

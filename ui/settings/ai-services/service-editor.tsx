@@ -1,5 +1,5 @@
 import { Button, PasswordInput, Switch, Text, TextInput } from '@mantine/core'
-import { type FormEvent, useId, useRef, useState } from 'react'
+import { type FormEvent, useCallback, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
 import { useText } from '../../common/texts'
@@ -22,31 +22,50 @@ interface ServiceEditorProps extends Pick<SettingPageProps, 'onPathChange'> {
   service?: AgentService
   services: AgentService[]
   isBusy: boolean
-  onSave(record: AgentServiceInput): void
+  /** Resolves to true if the host has saved the service. */
+  onSave(record: AgentServiceInput): Promise<boolean>
   onBack(): void
 }
+
+/**
+ * Unsaved input by service id, with "" for a new service. It is kept when the dialog around the editor closes, so that
+ * Escape does not delete a key that its provider shows only once. It stays in memory, where keys may be in plain text.
+ */
+const unsavedForms = new Map<string, ServiceForm>()
 
 export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...props }: ServiceEditorProps) {
   const t = useText()
   const id = useId()
   const addModelButton = useRef<HTMLButtonElement>(null)
-  const [form, setForm] = useState(() => createServiceForm(service))
+  const key = service?.id ?? ''
+  const [form, setForm] = useState(() => unsavedForms.get(key) ?? createServiceForm(service))
   const [problem, setProblem] = useState<FormProblem>()
   const [areModelsFolded, setModelsFolded] = useState(false)
   /** Most services need nothing but a key. */
   const isKeyWanted = Boolean(service?.needApiKey && !service.apiKey)
   const title = service ? t('sivu1114', '服务配置') : t('sivu1108', '添加自定义服务')
-  useInnerPath(service ? form.name || service.name || title : title, onBack, props.onPathChange)
+  const leave = useCallback(() => {
+    unsavedForms.delete(key)
+    onBack()
+  }, [key, onBack])
+  useInnerPath(service ? form.name || service.name || title : title, leave, props.onPathChange)
 
   const change = (changes: Partial<ServiceForm>) => {
-    setForm((form) => ({ ...form, ...changes }))
+    const changed = { ...form, ...changes }
+    setForm(changed)
+    unsavedForms.set(key, changed)
     setProblem(undefined)
+  }
+  const send = async (record: AgentServiceInput) => {
+    if (!(await onSave(record))) return
+    unsavedForms.delete(key)
+    unsavedForms.delete(form.id) // A deleted service of the same name may have left its form.
   }
   const save = (event: FormEvent) => {
     event.preventDefault()
     const found = findProblem(form, service, services)
     setProblem(found)
-    if (!found) return onSave(toServiceRecord(form, service))
+    if (!found) return void send(toServiceRecord(form, service))
     toast.error(t('sivu243', '保存失败'), t(...found.text))
     // The button in the list can be focused only when the list is unfolded.
     if (found.field === 'models') flushSync(() => setModelsFolded(false))
@@ -62,7 +81,7 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
   return (
     <form onSubmit={save} noValidate>
       <FormHead title={title}>
-        <Button onClick={onBack}>{t('sivu391', '返回')}</Button>
+        <Button onClick={leave}>{t('sivu391', '返回')}</Button>
         <Button type="submit" variant="filled" disabled={isBusy}>
           {service ? t('sivu1135', '保存配置') : t('sivu1134', '创建服务')}
         </Button>
