@@ -45,14 +45,23 @@ test('an open form follows its cue and keeps what was typed, whatever is done to
   expect(editor.form).toBeUndefined()
 })
 
-test('what was typed into a form is back after a look into another one, unless it was cancelled', async () => {
-  const { editor } = await openEditor()
+test('what was typed into a form is saved when the next cue is opened, and undone in one step', async () => {
+  const { editor, textsNow, stored } = await openEditor()
   editor.openForm(0)
-  editor.type({ text: 'half' })
+  editor.type({ text: 'ONE' })
   editor.openForm(1)
-  expect(editor.draft.text).toBe('two')
+  expect([textsNow(), editor.draft.text]).toEqual([['ONE', 'two', 'three'], 'two'])
+  await vi.waitFor(() => expect(stored('transcriptInfo')).toMatchObject([{ text: 'ONE' }, {}, {}]))
+  await editor.undo()
+  expect([textsNow(), editor.canUndo]).toEqual([['one', 'two', 'three'], false])
+
   editor.openForm(0)
-  expect(editor.draft.text).toBe('half')
+  editor.type({ text: ' ' })
+  editor.openForm(1)
+  expect(
+    [editor.formIndex, editor.draft.text, notices.mock.calls.length],
+    'what is invalid stays open',
+  ).toEqual([0, ' ', 1])
   editor.closeForm()
   editor.openForm(0)
   expect(editor.draft.text).toBe('one')
@@ -113,7 +122,10 @@ test('steps go back and forth, and end when something else changes the cues', as
     ['two', 'three'],
     [['de-x', [{ text: 'zwei' }, {}]]],
   ])
-  expect(editor.canUndo).toBe(false)
+  await editor.undo()
+  expect([textsNow(), editor.canUndo]).toEqual([['three'], true])
+  await editor.redo()
+  expect(textsNow()).toEqual(['two', 'three'])
 })
 
 test('what cannot be stored comes back, with the form and what was typed', async () => {

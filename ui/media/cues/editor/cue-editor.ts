@@ -6,7 +6,7 @@ import { textOf } from '../../../../base/values'
 import { storeMessage, type TextPair } from '../../../common/texts'
 import { toast } from '../../../kit'
 import type { MediaLists, MediaSubtitleSession } from '../../session/media-subtitle-session'
-import type { ListChange, MediaSubtitleStore } from '../../session/media-subtitle-store'
+import type { MediaSubtitleStore } from '../../session/media-subtitle-store'
 import { shownTranslateId } from '../../translating/shown-translation'
 import { type CueDraft, deleteCue, insertCueBelow, saveCue, splitCue } from '../edits/cue-edits'
 import { CueEditError } from '../edits/cue-lists'
@@ -74,16 +74,21 @@ export class CueEditor {
     return this.#session.isEditable && this.#session.baseline.transcript.length > 0
   }
 
+  /** Opens the form of another cue. What was typed into the last form is saved, or that form stays open. */
   openForm = (index: number, caret?: number) => {
-    const cue = this.#session.transcript[index]
-    if (!cue) return
-    const form = this.#formOf(cue, caret)
-    runInAction(() => {
-      this.#keep(this.form)
-      const left = this.#leftForms.get(cue.timestamps)
-      this.#leftForms.delete(cue.timestamps)
-      this.form = left ? { ...left, caret: form.caret } : form
-    })
+    const { form, formIndex, draft } = this
+    const { transcript, lists } = this.#session
+    if (!transcript[index]) return
+    if (!hasTyped(form) || formIndex < 0 || formIndex === index) {
+      this.#keep(form)
+      this.#setForm(this.#takeForm(transcript[index], caret))
+      return
+    }
+    void this.change(
+      () => saveCue(lists, formIndex, draft, form.translateId),
+      saveFailure,
+      (saved) => saved.transcript[index] && this.#takeForm(saved.transcript[index], caret),
+    )
   }
 
   closeForm = () => this.#setForm(undefined)
@@ -142,10 +147,12 @@ export class CueEditor {
   undo = () => this.#goTo(stepBefore(this.#steps, this.#session.lists))
   redo = () => this.#goTo(stepAfter(this.#steps, this.#session.lists))
 
-  /** Restores the lists from before the first undo step, and drops the steps. */
+  /** Restores the lists from before the first undo step. This is a step too, which can be undone. */
   reset = async () => {
-    if (await this.#replaceLists(this.#session.baseline, { isEditorStep: false }))
-      toast.success(storeMessage('sivu608', '已恢复到初始字幕'))
+    const { transcript, translates } = this.#session.baseline
+    // Steps are told apart by their lists, and the baseline's own lists are the first step already.
+    const copy = () => ({ transcript: [...transcript], translates: new Map(translates) })
+    if (await this.change(copy, saveFailure)) toast.success(storeMessage('sivu608', '已恢复到初始字幕'))
   }
 
   /**
@@ -179,16 +186,11 @@ export class CueEditor {
   }
 
   async #goTo(step: MediaLists | undefined) {
-    if (step) await this.#replaceLists(step, { isEditorStep: true })
-  }
-
-  async #replaceLists(lists: MediaLists, options: ListChange): Promise<boolean> {
+    if (!step) return
     try {
-      await this.#store.changeLists(this.#session.file, lists, options)
-      return true
+      await this.#store.changeLists(this.#session.file, step, { isEditorStep: true })
     } catch (error) {
       toast.error(storeMessage(...saveFailure), error)
-      return false
     }
   }
 
@@ -198,6 +200,14 @@ export class CueEditor {
 
   #formOf({ timestamps, text }: TranscriptItem, caret = text.length): CueForm {
     return { timestamps, caret, translateId: this.selectedTranslateId, typed: {} }
+  }
+
+  /** Returns the form that was left for another cue, or a new one. */
+  #takeForm(cue: TranscriptItem, caret?: number): CueForm {
+    const form = this.#formOf(cue, caret)
+    const left = this.#leftForms.get(cue.timestamps)
+    runInAction(() => this.#leftForms.delete(cue.timestamps))
+    return left ? { ...left, caret: form.caret } : form
   }
 
   #keep(form: CueForm | undefined) {
