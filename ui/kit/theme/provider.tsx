@@ -47,7 +47,11 @@ export function KitProvider({ children, env }: { children: ReactNode; env?: 'tes
   const t = useText()
   const theme = useMemo(() => {
     const closeButton = { defaultProps: { 'aria-label': t('sivu1335', '关闭') } }
-    return mergeThemeOverrides(kitTheme, createTheme({ components: { CloseButton: closeButton } }))
+    const passwordInput = {
+      defaultProps: { visibilityToggleButtonProps: { 'aria-label': t('sivu5431', '显示或隐藏密码') } },
+    }
+    const components = { CloseButton: closeButton, PasswordInput: passwordInput }
+    return mergeThemeOverrides(kitTheme, createTheme({ components }))
   }, [t])
   return (
     <MantineProvider
