@@ -3,6 +3,9 @@ import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
+/** The exit code by which an older version, which installs this one, knows that it may offer the update again. */
+const SET_UP_FAILED_CODE = 75
+
 const root = dirname(import.meta.dirname)
 const wasBuilt = existsSync(join(root, 'dist'))
 
@@ -12,7 +15,12 @@ if (!(wasBuilt && (await isHandedOver()))) {
     import('./setup.mjs'),
     import('./build.mjs'),
   ])
-  setUp()
+  try {
+    setUp()
+  } catch (error) {
+    console.error(error)
+    process.exit(SET_UP_FAILED_CODE)
+  }
   if (!isBuilt()) {
     if (wasBuilt) await cancelStart()
     buildAnew()

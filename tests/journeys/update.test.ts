@@ -2,7 +2,7 @@
 // instead of those of the registry.
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import { chromium } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
@@ -159,4 +159,22 @@ test("when a release can't start, the old version opens again with its library",
   expect(await page.evaluate(() => SIVU.app.getCurrentVersion())).toBe(version)
   await page.getByText('paper', { exact: true }).first().waitFor()
   expect(existsSync(join(app.userData, 'versions', NEW_VERSION))).toBe(false)
+})
+
+test('a release that cannot install its packages without a network is offered again', async () => {
+  const github = await startGithub()
+  const archive = join(newFolder('offline'), 'release.zip')
+  const scripts = readdirSync('scripts').map((name) => `scripts/${name}`)
+  const files = [...scripts, 'package-lock.json'].map((path) => [path, readFileSync(path)])
+  const manifest = JSON.stringify({ version: NEW_VERSION })
+  await makeZip(archive, { ...Object.fromEntries(files), 'package.json': manifest })
+  github.publish(NEW_VERSION, readFileSync(archive))
+  const offline = newFolder('npm')
+  writeFileSync(join(offline, 'npm'), '#!/bin/sh\nexit 1\n', { mode: 0o755 })
+  const app = await startApp({ env: { ...github.env, PATH: offline + delimiter + process.env.PATH } })
+  await app.page.getByRole('button', { name: 'Download Update' }).click()
+
+  const { page } = await installAndFollow(app)
+  await page.getByText(`New version ${NEW_VERSION} available`).waitFor()
+  expect(await page.evaluate(() => SIVU.app.getCurrentVersion())).toBe(version)
 })

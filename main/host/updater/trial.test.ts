@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { hostProgramPath } from '../paths'
-import { HANDED_OVER_LINE, waitForTrial } from './trial'
+import { hasFailed } from './installed-versions'
+import { HANDED_OVER_LINE, SET_UP_FAILED_CODE, waitForTrial } from './trial'
 
 /** Tries a new version whose start script is this. */
 function tryVersion(startScript: string) {
@@ -39,8 +40,11 @@ test('a new version that finds Sivu running has not failed', async () => {
   expect(existsSync(folder)).toBe(true)
 })
 
-test('a new version that ends before its window is ready is replaced by the old one', async () => {
-  const { folder, ended } = tryVersion('process.exit(0)')
+test.each([
+  ['that ends before its window is ready', 0, true],
+  ['that could not install its packages', SET_UP_FAILED_CODE, false],
+])('a new version %s is replaced by the old one', async (_, code, countsAsBroken) => {
+  const { folder, ended } = tryVersion(`process.exit(${code})`)
   expect(await ended).toContain('old version')
-  expect(existsSync(folder)).toBe(false)
+  expect([existsSync(folder), hasFailed('2.0.0')]).toEqual([false, countsAsBroken])
 })

@@ -1,13 +1,19 @@
 // A new version builds itself before it opens its window, which takes minutes. If the user starts Sivu again meanwhile,
 // that start waits, because the old version would otherwise open and block the new one. The start script uses this
 // module before the npm packages are installed, so it may not import any.
-import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
 import { resolveUserDataPath } from '../paths'
 
 /** Printed by a start that has handed over to an instance that was already running. */
 export const HANDED_OVER_LINE = 'Sivu is running already'
+
+/**
+ * The exit code of `scripts/start.mjs` when packages or programs could not be installed, for instance without a network.
+ * Older versions wait for exactly this code.
+ */
+export const SET_UP_FAILED_CODE = 75
 
 const POLL_MS = 500
 /** An older mark is ignored, because the process id in it may have been given to another process. */
@@ -16,7 +22,13 @@ const MAX_TRIAL_MS = 3600 * 1000
 /** The file contains the id of the process that tries the version. */
 const markPath = () => resolveUserDataPath('versions/.trial')
 
-export const beginTrial = () => writeFileSync(markPath(), String(process.pid))
+/** Renames the file into place, because another start may read it at any time. */
+export function beginTrial() {
+  const partial = `${markPath()}.${process.pid}`
+  writeFileSync(partial, String(process.pid))
+  renameSync(partial, markPath())
+}
+
 export const endTrial = () => rmSync(markPath(), { force: true })
 
 export async function waitForTrial() {
