@@ -122,6 +122,7 @@ export const errorMessages = {
   modelDownloadFailed: () => 'Failed to start model download',
   modelNotChecked: () => 'Failed to check model file',
   modelNotDeleted: () => 'Failed to delete model file',
+  modelNotListed: () => 'The model is not in the list of any plugin',
   modelsNotMoved: () => 'Failed to move model files',
   mediaNotDownloaded: () => 'Ytdlp plugin download failed',
   modelListFailed: () => '模型列表获取失败',

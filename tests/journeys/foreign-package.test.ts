@@ -1,12 +1,15 @@
 // Importing a workspace package that a stranger has prepared.
-import { existsSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { makeZip } from '../../main/library/testing/fixtures'
 import { NORMAL_MODE, startApp } from '../app'
+import { fixturePdf, writeLibrary } from '../pdf-library'
+import { startFileServer } from '../plugins/file-server'
 import { startChatService } from '../stand-ins/start-chat-service'
+import { showTasks } from '../steps/tasks'
 
 async function startPictureServer() {
   const asked: string[] = []
@@ -81,4 +84,34 @@ test('a chat of a foreign package sends no file of this computer, and its covers
     settings,
   )
   expect([existsSync(settings), answer]).toEqual([true, 404])
+})
+
+test('a model is downloaded from the list of models, not from the address in a foreign task', async () => {
+  const folder = mkdtempSync(join(inject('userDataFolders'), 'models-'))
+  const name = 'ggml-base.bin'
+  writeFileSync(join(folder, name), 'listed')
+  const [listed, stranger] = await Promise.all([startFileServer(folder), startPictureServer()])
+  onTestFinished(listed.stop)
+  const userData = join(folder, 'data')
+  writeLibrary(userData, [fixturePdf('paper')])
+  const task = { batchId: name, taskType: 'modelDownload', status: 'failed', fileId: '', progress: 0 }
+  const config = { value: name, downloadLink: `${stranger.url}/${name}` }
+  const fileData = { classify: 'other', name }
+  writeFileSync(
+    join(userData, 'Sivu.library/batchTasks.json'),
+    JSON.stringify([[name, { ...task, fileData, config, createdAt: 1, updatedAt: 1 }]]),
+  )
+  const { page } = await startApp({ userData, builtinPlugins: 'real' })
+  await page.evaluate(
+    (modelBaseUrl) => SIVU.plugin.setPluginsConfig({ Whisper: { modelBaseUrl } }),
+    listed.url,
+  )
+  await showTasks(page, 'Failed')
+  await page.getByRole('article', { name, exact: true }).getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Retry Task' }).click()
+  await showTasks(page, 'Completed')
+  await page.getByRole('article', { name, exact: true }).waitFor()
+  const model = await page.evaluate((file) => SIVU.plugin.checkWhisperModelExists(file), name)
+  expect(model.success && readFileSync(model.path, 'utf8')).toBe('listed')
+  expect(stranger.asked).toEqual([])
 })

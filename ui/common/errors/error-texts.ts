@@ -119,6 +119,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   modelDownloadFailed: ['sivu2196', '模型下载失败'],
   modelNotChecked: ['sivu5019', '无法检查模型文件'],
   modelNotDeleted: ['sivu5020', '无法删除模型文件'],
+  modelNotListed: ['sivu5430', '已安装的插件均未提供此模型'],
   modelsNotMoved: ['sivu5021', '无法移动模型文件'],
   mediaNotDownloaded: ['sivu1357', '下载失败'],
   modelListFailed: ['sivu3964', '模型列表获取失败'],

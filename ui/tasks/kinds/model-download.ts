@@ -1,9 +1,10 @@
-import { restoreError } from '../../../base/errors/coded-error'
-import { textOf } from '../../../base/values'
+import { CodedError, restoreError } from '../../../base/errors/coded-error'
+import { isRecord, textOf } from '../../../base/values'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
-import { numberOf, type TaskKind } from './task-kind'
+import { collectPluginServiceOptions, fetchPluginModelsByExec, isAsrPluginService } from '../../plugins'
+import { numberOf, type TaskKind, type TaskServices } from './task-kind'
 
 /** Downloads a model for speech recognition. */
 export const modelDownload: TaskKind = {
@@ -12,8 +13,10 @@ export const modelDownload: TaskKind = {
   outputFolder: 'sivu_model',
   endsByPush: true,
 
-  async run({ task: { batchId, config }, signal, update }, { host }) {
-    const model = { ...config, value: batchId, downloadLink: textOf(config.downloadLink) }
+  async run({ task: { batchId, config }, signal, update }, { host, pluginStore }) {
+    const downloadLink = textOf(config.downloadLink) || (await findListedLink(batchId, pluginStore))
+    signal.throwIfAborted()
+    const model = { ...config, value: batchId, downloadLink }
     const reply = await host.plugin.downloadWhisperModel(model)
     if (!reply.success) throw restoreError(reply.error, 'modelDownloadFailed')
     // The host cancels by its own id, so a cancel that came before the id is sent now. The id is saved for a reload of
@@ -30,6 +33,18 @@ export const modelDownload: TaskKind = {
   },
 
   readProgress: ({ percentage, speed }) => ({ progress: numberOf(percentage), speed: numberOf(speed) }),
+}
+
+/** Returns the address of a model from the plugins' lists. Tasks of earlier runs are loaded without their address. */
+async function findListedLink(modelId: string, pluginStore: TaskServices['pluginStore']): Promise<string> {
+  const plugins = collectPluginServiceOptions({ pluginStore, matcher: isAsrPluginService })
+  for (const { id } of plugins.filter(({ installed }) => installed)) {
+    const { models } = await fetchPluginModelsByExec(id)
+    const listed = models.find((model) => model.id === modelId)?.raw
+    const link = isRecord(listed) ? textOf(listed.downloadLink) : ''
+    if (link) return link
+  }
+  throw new CodedError('modelNotListed', {})
 }
 
 async function cancelDownload(host: Sivu, taskId: string, fileName: string) {

@@ -1,4 +1,5 @@
 // `batchTasks.json` in the library of the current workspace: a list of [batchId, task] pairs.
+import { omit } from 'es-toolkit'
 import { z } from 'zod/mini'
 import { isRecord } from '../../../base/values'
 import type { Sivu } from '../../common/host'
@@ -56,7 +57,7 @@ export async function loadTasks(host: Sivu): Promise<StoredTasks> {
   const tasks = new Map<string, FileTaskState>()
   for (const pair of pairs) {
     const { data } = storedPair.safeParse(pair)
-    if (data) tasks.set(data[0], { ...data[1], batchId: data[0] })
+    if (data) tasks.set(data[0], withoutModelAddress({ ...data[1], batchId: data[0] }))
   }
   if (tasks.size < pairs.length) {
     await host.file.saveFileData('', { fileName: NAME, ext: `json.damaged-${Date.now()}`, contents: pairs })
@@ -64,6 +65,10 @@ export async function loadTasks(host: Sivu): Promise<StoredTasks> {
   }
   return tasks
 }
+
+/** Task lists can come with a copied library, so a model is never downloaded from the address in a stored task. */
+const withoutModelAddress = (task: FileTaskState): FileTaskState =>
+  task.taskType === 'modelDownload' ? { ...task, config: omit(task.config, ['downloadLink']) } : task
 
 export const saveTasks = (host: Sivu, tasks: StoredTasks) =>
   host.file.saveFileData(`${NAME}.json`, { fileName: NAME, contents: [...tasks] })
