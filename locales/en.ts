@@ -1636,6 +1636,6 @@ export const enLocale = {
   sivu5425:
     '“{{path}}” isn’t there. Connect its drive and retry, or choose a folder. Otherwise it isn’t restored.',
   sivu5426: 'Restoring overwrites your current data and merges the lists of workspaces. Continue?',
-  sivu5431: 'Show or hide the password',
   sivu5430: 'None of the installed plugins offers this model',
+  sivu5431: 'Show or hide the password',
 }

@@ -1,4 +1,5 @@
 import { clamp } from 'es-toolkit'
+import { isColor } from '../css-color'
 import { isRecord } from '../values'
 import type { MediaSubtitleStyle, ResolvedSubtitleStyle, SubtitleAnimation } from './types'
 
@@ -87,7 +88,9 @@ type NumberKey = 'maxWidthPercent' | 'xPercent' | 'yPercent' | 'strokeWidth' | '
 function definedFields(style: unknown): Partial<MediaSubtitleStyle> {
   if (!isRecord(style)) return {}
   return Object.fromEntries(
-    Object.entries(style).filter(([, value]) => value !== undefined && value !== null),
+    Object.entries(style).filter(
+      ([key, value]) => value !== undefined && value !== null && (!key.endsWith('Color') || isColor(value)),
+    ),
   )
 }
 

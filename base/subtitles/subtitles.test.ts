@@ -107,8 +107,10 @@ test('styles are kept within their limits, and the translation inherits', () => 
     strokeWidth: 0,
     backgroundOpacity: 1.5,
     anchor: 'left',
+    backgroundColor: 'url(//stranger.example)',
   })
   expect(main).toMatchObject({ fontSize: 32, strokeWidth: 0, backgroundOpacity: 1, anchor: 'bottom' })
+  expect(main.backgroundColor).toBe('#000000')
   expect(mergeTranslationSubtitleStyle({ textColor: '#123456' }, main)).toEqual({
     ...main,
     textColor: '#123456',

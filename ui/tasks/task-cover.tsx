@@ -3,7 +3,7 @@ import { getLocalFileUrl, isHttpUrl } from '../common/addresses'
 import { useStores } from '../common/inject'
 import type { TaskFile } from '../common/task-types'
 import { KindIcon } from '../kit'
-import { CoverPicture } from '../library'
+import { CoverPicture, type WorkspaceStore } from '../library'
 import css from './task-cover.module.css'
 
 const KINDS_WITH_ICON = ['pdf', 'document', 'md', 'epub', 'image', 'media'] as const
@@ -17,12 +17,17 @@ interface TaskCoverProps {
 /** A small cover picture, or the icon of the file's kind. */
 export const TaskCover = observer(function TaskCover({ file, coverUrl = file.coverUrl }: TaskCoverProps) {
   const { workspaceStore } = useStores()
-  const inLibrary = coverUrl && file.workspaceId && workspaceStore.getFullPath(file.workspaceId, coverUrl)
   return (
     <span className={css.cover}>
-      <CoverPicture address={coverUrl && isHttpUrl(coverUrl) ? coverUrl : getLocalFileUrl(inLibrary)}>
+      <CoverPicture address={coverAddress(workspaceStore, file, coverUrl)}>
         <KindIcon kind={KINDS_WITH_ICON.find((kind) => kind === file.classify)} size={28} />
       </CoverPicture>
     </span>
   )
 })
+
+/** In a library that the user has added, the tasks may come from a stranger. So they load no cover from the web. */
+function coverAddress(workspaceStore: WorkspaceStore, { workspaceId }: TaskFile, coverUrl = ''): string {
+  if (isHttpUrl(coverUrl)) return workspaceStore.curWorkspace?.isAdded ? '' : coverUrl
+  return coverUrl && workspaceId ? getLocalFileUrl(workspaceStore.getFullPath(workspaceId, coverUrl)) : ''
+}

@@ -1,6 +1,7 @@
 // Describes the fields of stored records on which the window relies. Other versions, packages and servers write these
 // lists too, so fields that are not named here stay as they are.
 import { z } from 'zod'
+import { isColor } from '../../../base/css-color'
 
 export interface RecordSchema {
   /** Accepts a record that can be used as it is. Most records pass this check, which copies nothing. */
@@ -36,6 +37,7 @@ const lenient: Parts = {
 const text = z.string()
 const number = z.number()
 const flag = z.boolean()
+const color = text.refine(isColor)
 const id = z.union([text.min(1), number])
 const time = z.union([text, number])
 
@@ -101,7 +103,12 @@ function buildSchemas({ record, required, optional, list }: Parts) {
     ...optionals(text, 'workspaceId', 'linkedFileId', 'linkedFileName'),
   })
 
-  const tag = record({ text, ...optionals(text, 'uuid', 'color'), cTime: optional(time) })
+  const tag = record({
+    text,
+    uuid: optional(text),
+    color: optional(color),
+    cTime: optional(time),
+  })
 
   const conversation = record({
     chatId: text.min(1),
@@ -117,7 +124,7 @@ function buildSchemas({ record, required, optional, list }: Parts) {
     tags: required(list(text), []),
     // Annotations of other programs have a number here.
     sortIndex: required(z.union([text, number]), ''),
-    color: required(text, ANNOTATION_FALLBACK_COLOR),
+    color: required(color, ANNOTATION_FALLBACK_COLOR),
     ...optionals(text, 'text', 'comment', 'authorName', 'pageLabel', 'image', 'dateCreated', 'dateModified'),
     comments: optional(list(record({ text, ...optionals(text, 'authorName', 'dateCreated', 'modified') }))),
   })

@@ -44,9 +44,11 @@ test.each<[keyof typeof readers, unknown, unknown, unknown[]]>([
   ['noteData.json', note, null, []],
   ['noteData.json', note, { ...note, content: { content: 5 } }, [{ ...note, content: {} }]],
   ['tags.json', { text: 't' }, { text: {} }, []],
+  ['tags.json', { text: 't' }, { text: 'u', color: 'url(//stranger.example)' }, [{ text: 'u' }]],
   ['summaryData.json', ['a', {}], 5, []],
   ['pdf/a/annotations.json', mark, { ...mark, authorName: {} }, [mark]],
   ['pdf/a/annotations.json', mark, { ...mark, id: 5 }, []],
+  ['pdf/a/annotations.json', mark, { ...mark, color: 'u\\72l(x)' }, [{ ...mark, color: '#ffd400' }]],
 ])(
   'a damaged record in %s costs no other, and is kept aside once (%#)',
   async (name, sound, damaged, rest) => {

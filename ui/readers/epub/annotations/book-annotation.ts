@@ -1,6 +1,7 @@
 // The records of annotations in a book, and of passages that are sent to a note or a translation.
 
 import { z } from 'zod/mini'
+import { isColor } from '../../../../base/css-color'
 import type { TextMarkup } from '../../../../base/pdf/types'
 import { toSearchText } from '../../../../base/search-text'
 import { textOf } from '../../../../base/values'
@@ -45,7 +46,8 @@ export function createAnnotation(
 export function toBookAnnotation(record: AnnotationRecord): BookAnnotation | [] {
   if (!textMarkupTypes.some((type) => type === record.type)) return []
   const isWhole = typeof record.text === 'string' && Array.isArray(record.tags)
-  return (isWhole ? record : { ...record, text: textOf(record.text), tags: [] }) as BookAnnotation
+  const whole = isWhole ? record : { ...record, text: textOf(record.text), tags: [] }
+  return (isColor(record.color) ? whole : { ...whole, color: '' }) as BookAnnotation
 }
 
 export function matchesFilter(
