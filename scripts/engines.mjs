@@ -13,7 +13,10 @@ const VERSION_EPOCH_MS = Date.UTC(2026, 0)
 const MAX_PACKAGE_BYTES = 2_000_000
 const ICON_PIXELS = 128
 
-/** Too large to bundle, or native. Only a child process may import them: see `startChild`. */
+/**
+ * Too large to bundle, or native. Only a child process may import them: see `startChild`. An older version of Sivu may run
+ * a newer engine, so an engine has to work without a library that is added here.
+ */
 const BORROWED_LIBRARIES = /^(pdfjs-host|@napi-rs\/canvas|@cantoo\/pdf-lib|hyphen)(\/|$)/
 const RESOLVE_FROM_APPLICATION = `require = require('node:module').createRequire(process.argv[2]);`
 

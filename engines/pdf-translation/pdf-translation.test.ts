@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
+import type { PluginContext } from '../../base/plugin/context'
 import type { AiServices, CompletionRequest } from '../../base/plugin/host-tools'
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { samplePath } from '../../tests/samples'
@@ -32,7 +33,7 @@ const JPEG_NOISE = 16
 const CHINESE = '人们来这里读书，图书馆开门。'
 const toChinese: Translator = (text) => CHINESE + (text.match(/\{v\d+\}/g) ?? []).join('和')
 
-async function startEngine(translator = toChinese) {
+async function startEngine(translator = toChinese, context: Partial<PluginContext> = {}) {
   const prompts: string[] = []
   const answered: string[] = []
   async function complete({ messages }: CompletionRequest) {
@@ -47,7 +48,7 @@ async function startEngine(translator = toChinese) {
     { id: 'speech', name: 'Speech', chatModels: [] },
     { id: 'mine', name: 'My service', chatModels: [{ id: 'model', name: 'Model' }] },
   ]
-  const engine = await loadEngine({ aiServices: { list, complete } as AiServices })
+  const engine = await loadEngine({ aiServices: { list, complete } as AiServices, ...context })
   const translate = (filePath: string, options = {}) =>
     engine.call<Paths>('translate', { filePath, ...options })
   return { ...engine, prompts, answered, translate }
@@ -161,6 +162,17 @@ describe('writing', () => {
     })
 
     expect(changedArea(await pdfOf(''), monoPath).left).toBeGreaterThan(220)
+  })
+
+  test('German works in an older version of Sivu, which has no library for hyphens', async () => {
+    const packages = join(scratchFolder(), 'node_modules')
+    mkdirSync(packages)
+    for (const name of ['pdfjs-host', '@napi-rs', '@cantoo'])
+      symlinkSync(join(import.meta.dirname, '../../node_modules', name), join(packages, name))
+    const context = { resolveLibrary: (name: string) => join(packages, name) }
+    const { translate } = await startEngine(() => 'Die Bibliothek hat geöffnet.', context)
+    const { monoPath } = await translate(await pdfOf(textAt(100, 200, sentence)), { targetLang: 'de' })
+    expect(popplerText(monoPath)).toContain('Bibliothek')
   })
 
   test('a formula goes as a mark and comes back in its own glyphs; an underline goes with its text', async () => {

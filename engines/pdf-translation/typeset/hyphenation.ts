@@ -1,5 +1,6 @@
 // Splits words of the target language where they may be hyphenated.
 import type { TranslationLanguage } from '../../../base/translation/languages'
+import { isRecord } from '../../../base/values'
 
 /** Returns the parts of a word between which a line may break with a hyphen. */
 export type Hyphenate = (word: string) => string[]
@@ -10,17 +11,29 @@ const MIN_START_LETTERS = 2
 const MIN_END_LETTERS = 3
 const SOFT_HYPHEN = '\u00ad'
 
-/** Loads the patterns of this language only: all together take 10 MB. */
 export async function loadHyphenation({ code }: TranslationLanguage): Promise<Hyphenate> {
-  if (!LANGUAGES_WITH_PATTERNS.includes(code)) return (word) => [word]
-  const library = await import(/* @vite-ignore */ `hyphen/${code}/index.js`)
-  const hyphenate: (text: string) => string = (library.default ?? library).hyphenateSync
+  const hyphenate = LANGUAGES_WITH_PATTERNS.includes(code) && (await loadPatterns(code))
+  if (!hyphenate) return (word) => [word]
   const known = new Map<string, string[]>()
   return (word) => {
     if (!/^\P{L}*\p{L}+\P{L}*$/u.test(word) || word.length < MIN_WORD_LETTERS) return [word]
     const parts = known.get(word) ?? joinShortEnds(hyphenate(word).split(SOFT_HYPHEN))
     known.set(word, parts)
     return parts
+  }
+}
+
+/**
+ * Loads the patterns of this language only: all together take 10 MB. Returns undefined in a version of Sivu that is older
+ * than this engine and comes without the library. A user who goes back to such a version keeps the engine.
+ */
+async function loadPatterns(code: string): Promise<((text: string) => string) | undefined> {
+  try {
+    const library = await import(/* @vite-ignore */ `hyphen/${code}/index.js`)
+    return (library.default ?? library).hyphenateSync
+  } catch (error) {
+    if (isRecord(error) && error.code === 'MODULE_NOT_FOUND') return undefined
+    throw error
   }
 }
 
