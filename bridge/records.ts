@@ -133,6 +133,13 @@ export interface TrashEntry {
   files?: LibraryFileRecord[]
 }
 
+/** The lists between which documents and folders move. */
+export interface LibraryIndex {
+  files: LibraryFileRecord[]
+  folders: FolderRecord[]
+  trash: TrashEntry[]
+}
+
 export interface NoteData {
   noteId: string
   title: string

@@ -1,5 +1,6 @@
 // The table of all requests from the window to the host. The page's `SIVU`, the host's handlers and the types of both
 // sides are derived from it. A new request is a new line here and a handler in the host.
+import type { SentError } from '../base/errors/coded-error'
 import type {
   AgentPresetCategory,
   AgentService,
@@ -69,6 +70,7 @@ import type {
   ImportReply,
   IpcResult,
   LibraryFileRecord,
+  LibraryIndex,
   MarkdownExportBundle,
   NoteData,
   OcrResult,
@@ -367,6 +369,10 @@ export const requests = {
   'file.getPdfTranslatePanelState': request<[path: string, workspaceId?: string], PanelState | null>(),
   'file.savePdfTranslatePanelState':
     request<[path: string, workspaceId: string | undefined, state: PanelState]>(),
+  /** Reads the lists at one moment, so that none of them has a record that has moved to another. */
+  'file.getLibraryIndex': request<[], { [List in keyof LibraryIndex]: LibraryIndex[List] | SentError }>(),
+  /** Stores lists as one step, so that a record that moves is always in one of them. */
+  'file.saveLibraryIndex': request<[lists: Partial<LibraryIndex>]>(),
   'file.getTrash': request<[], TrashEntry[]>(),
   'file.saveTrash': request<[list: TrashEntry[], erase?: DocumentPlace[]], boolean>(),
   'file.unZipFolder': request<[path: string, subFolder?: string], ImportableEntry[]>(),

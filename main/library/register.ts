@@ -38,6 +38,7 @@ import { archiveRequests } from './import/unpacked-archives'
 import { findSharedChanges, onSharedChange } from './lists/shared-files'
 import { conversationRequests } from './records/conversations'
 import { folderRequests } from './records/folders'
+import { libraryIndexRequests } from './records/library-index'
 import { listRequests } from './records/lists'
 import { noteRequests } from './records/notes'
 import { sideFileRequests } from './records/side-files'
@@ -50,6 +51,7 @@ import { workspaceListRequests } from './workspaces/workspaces'
 export const libraryRequests: RequestGroup = (context) => ({
   ...fileRequests,
   ...listRequests,
+  ...libraryIndexRequests,
   ...noteRequests,
   ...wikiRequests,
   ...trashRequests,
@@ -75,7 +77,8 @@ export const libraryRequests: RequestGroup = (context) => ({
 
 export const workspaceRequests: RequestGroup = (context) => {
   showFilesOfLibraries(context)
-  context.window.shareItems('file.updateData', findCachedRecord)
+  for (const request of ['file.updateData', 'file.saveLibraryIndex'])
+    context.window.shareItems(request, findCachedRecord)
   onDamagedFile((file) => {
     const isInLibrary = readWorkspaceList().some((workspace) => isStrictlyInside(workspace.path, file.path))
     if (isInLibrary) notify(context.window, 'file-put-aside', file)

@@ -1,5 +1,6 @@
 // The host's library in memory. Like the real host, it writes each list into the workspace that is current when the list
 // arrives, and deletes documents only on request.
+import { toSentError } from '../../base/errors/coded-error'
 import type {
   Classify,
   FolderRecord,
@@ -106,6 +107,22 @@ export class FakeLibrary {
       return { succuss: true, folderData: shelf.folders, ids: [...ids] }
     },
 
+    'file.getLibraryIndex': async () => {
+      const { answers } = this
+      const listOrError = async <T>(read: () => T | undefined) => {
+        try {
+          return (await read()) ?? []
+        } catch (error) {
+          return toSentError(error)
+        }
+      }
+      return {
+        files: await listOrError(() => answers['file.getData']?.()),
+        folders: await listOrError(() => answers['workspace.getFolderData']?.()),
+        trash: await listOrError(() => answers['file.getTrash']?.()),
+      }
+    },
+    'file.saveLibraryIndex': (lists) => void Object.assign(this.shelf(), lists),
     'file.getData': (workspaceId) => this.shelf(workspaceId).files,
     'file.updateData': (list, path) => {
       const workspace = path ? this.workspaces.find((one) => one.path === path) : this.#current()

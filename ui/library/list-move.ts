@@ -1,32 +1,48 @@
-// The steps of `session.move`, which takes records from some lists of a workspace into others.
-import type { WorkspaceList } from './workspace-list'
+// A move takes records from some lists of a workspace into others. Its lists are stored as one step, so that a record is
+// never in both lists on the disk, or in none.
 
-export interface Addition {
-  list: WorkspaceList<unknown>
-  apply(records: unknown): unknown
+/** What a move needs of a `WorkspaceList`. */
+interface MovableList {
+  readonly valueToSend: unknown
+  readonly lastSent: unknown
+  readonly sentMoves: readonly ListMove[]
+  markStored(change: unknown): void
 }
 
-export interface Removal extends Addition {
-  /** Adds the removed records again, except those that the list already has. */
-  addBack(records: unknown): unknown
+/** Stores lists as one step. */
+export type SaveTogether = (values: ReadonlyMap<MovableList, unknown>) => Promise<unknown>
+
+export interface ListMove {
+  lists: readonly MovableList[]
+  save: SaveTogether
 }
 
-export const addition = <T>(list: WorkspaceList<T>, apply: (records: T) => T): Addition => ({
-  list: list as WorkspaceList<unknown>,
-  apply,
-})
+/** The save that includes the last change of a list, while it runs. */
+const runningSaves = new WeakMap<MovableList, { lastSent: unknown; saving: Promise<unknown> }>()
 
-export function removal<Item>(
-  list: WorkspaceList<Item[]>,
-  idField: keyof Item,
-  isRemoved: (record: Item) => boolean,
-): Removal {
-  const removed = list.value.filter(isRemoved)
-  return {
-    ...addition(list, (records) => records.filter((record) => !isRemoved(record))),
-    addBack(records: Item[]) {
-      const ids = new Set(records.map((record) => record[idField]))
-      return [...records, ...removed.filter((record) => !ids.has(record[idField]))]
-    },
+/**
+ * If unsaved moves link the list with others, stores all of them as one step. Returns whether that was the case. Each
+ * list of a move calls this, and the first call stores for all.
+ */
+export async function saveLinkedLists(list: MovableList): Promise<boolean> {
+  const newest = list.sentMoves.at(-1)
+  if (!newest) return false
+  const running = runningSaves.get(list)
+  if (running && running.lastSent === list.lastSent) {
+    await running.saving
+    return true
   }
+  const linked = new Set(newest.lists)
+  for (const one of linked)
+    for (const { lists } of one.sentMoves) for (const other of lists) linked.add(other)
+  const sent = [...linked].map((one) => ({ one, lastSent: one.lastSent }))
+  const saving = newest.save(new Map([...linked].map((one) => [one, one.valueToSend])))
+  for (const { one, lastSent } of sent) runningSaves.set(one, { lastSent, saving })
+  try {
+    await saving
+  } finally {
+    for (const one of linked) if (runningSaves.get(one)?.saving === saving) runningSaves.delete(one)
+  }
+  for (const { one, lastSent } of sent) one.markStored(lastSent)
+  return true
 }

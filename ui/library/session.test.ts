@@ -1,6 +1,6 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { addition } from './list-move'
-import { type WorkspaceList, WorkspaceSession } from './session'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { SaveTogether } from './list-move'
+import { moveStep, type WorkspaceList, WorkspaceSession } from './session'
 
 /** Like the host, it writes a list into the workspace that is current when the list arrives. */
 class Disk {
@@ -284,31 +284,74 @@ test('changes are not sent to another workspace to which the host has switched i
   expect([files.value, disk.lists.B?.files]).toEqual([['b1'], ['b1']])
 })
 
-test('a moved record leaves its old list, also when that is stored and reloaded meanwhile', async () => {
-  let store = () => {}
-  const stored = new Promise<void>((resolve) => {
-    store = resolve
+describe('moves between lists', () => {
+  let trash: WorkspaceList<string[]>
+  /** Like the host, it stores both lists or none. */
+  const saveTogether = vi.fn<SaveTogether>(async (values) => {
+    await Promise.resolve()
+    if (disk.broken.has('move')) throw new Error('The disk is full')
+    for (const [list, value] of values) await disk.save(list === trash ? 'trash' : 'files', value as string[])
   })
-  const trash = session.list<string[]>({
-    name: 'trash',
-    initial: [],
-    load: async () => [],
-    save: () => stored,
+  const move = (record: string, from: WorkspaceList<string[]>, to: WorkspaceList<string[]>) =>
+    session.move([moveStep(to, add(record)), moveStep(from, without(record))], saveTogether)
+
+  beforeEach(async () => {
+    saveTogether.mockClear()
+    trash = session.list<string[]>({
+      name: 'trash',
+      initial: [],
+      load: () => disk.load('trash'),
+      save: (list) => disk.save('trash', list),
+    })
+    await session.reload()
   })
-  await session.reload()
-  const take = without('a1')
-  const giveBack = add('a1')
-  const moving = session.move(
-    [addition(trash, add('a1'))],
-    [{ ...addition(files, take), addBack: giveBack as never }],
-  )
-  await session.change(files, add('a3'))
-  const reloading = session.reload()
-  store()
-  await Promise.all([moving, reloading])
-  await session.flush()
-  expect([files.value, disk.lists.A?.files]).toEqual([
-    ['a3', 'a2'],
-    ['a3', 'a2'],
-  ])
+
+  test('a move is one save', async () => {
+    await move('a1', files, trash)
+    expect(disk.lists.A).toMatchObject({ files: ['a2'], trash: ['a1'] })
+    expect(saveTogether).toHaveBeenCalledTimes(1)
+  })
+
+  test('a record that is moved back before the first move could be stored stays where it was put last', async () => {
+    disk.broken.add('move')
+    const moves = [move('a1', files, trash), move('a1', trash, files), move('a2', files, trash)]
+    expect((await Promise.allSettled(moves)).map(({ status }) => status)).toEqual(Array(3).fill('rejected'))
+    disk.broken.clear()
+    await session.flush()
+    expect(disk.lists.A).toMatchObject({ files: ['a1'], trash: ['a2'] })
+    await session.reload()
+    expect([files.value, trash.value]).toEqual([['a1'], ['a2']])
+  })
+
+  test('while a move is not stored, no other change stores one of its lists alone', async () => {
+    disk.broken.add('move')
+    await move('a1', files, trash).catch(() => {})
+    await session.change(files, add('a3')).catch(() => {})
+    await session.change(trash, add('b')).catch(() => {})
+    expect(disk.lists.A).toEqual({ files: ['a1', 'a2'], tags: ['red'] })
+    disk.broken.clear()
+    await session.change(files, add('a4'))
+    expect(disk.lists.A).toMatchObject({ files: ['a4', 'a3', 'a2'], trash: ['b', 'a1'] })
+    expect(session.failed).toEqual([])
+  })
+
+  test('a move that was made during a reload is applied to the new lists', async () => {
+    const reloading = session.reload()
+    const moving = move('a1', files, trash)
+    const change = session.change(files, add('a3'))
+    await Promise.all([reloading, moving, change])
+    expect(disk.lists.A).toMatchObject({ files: ['a3', 'a2'], trash: ['a1'] })
+  })
+
+  test('an unsaved move is dropped from both lists when one of them can no longer be loaded', async () => {
+    disk.broken.add('move')
+    await move('a1', files, trash).catch(() => {})
+    disk.broken.add('trash')
+    await session.reload()
+    expect(files.value).toEqual(['a1', 'a2'])
+    disk.broken.clear()
+    await session.reload()
+    await session.flush()
+    expect([files.value, trash.value, disk.lists.A?.files]).toEqual([['a1', 'a2'], [], ['a1', 'a2']])
+  })
 })

@@ -7,7 +7,7 @@
 import { observable, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import { AfterPaint } from './after-paint'
-import type { Addition, Removal } from './list-move'
+import type { SaveTogether } from './list-move'
 import {
   type Change,
   type ListSource,
@@ -33,6 +33,17 @@ interface SessionPart {
   hasJobs?(): boolean
   cancelJobs?(): void
 }
+
+/** What a move changes in one of its lists. */
+export interface MoveStep {
+  list: WorkspaceList<unknown>
+  apply(records: unknown): unknown
+}
+
+export const moveStep = <T>(list: WorkspaceList<T>, apply: (records: T) => T): MoveStep => ({
+  list: list as WorkspaceList<unknown>,
+  apply,
+})
 
 /** `flush` runs again when changes were made while it waited, but not for ever. */
 const MAX_FLUSH_ROUNDS = 5
@@ -114,28 +125,26 @@ export class WorkspaceSession {
   }
 
   /**
-   * Moves records between lists. The window shows the result at once. On the disk the records stay in their old lists
-   * until the new ones are stored, so that a crash in between leaves them in both lists rather than in none.
+   * Moves records between lists. The window shows the result at once, and `save` stores all lists as one step.
    */
-  async move(additions: [Addition, ...Addition[]], removals: Removal[]): Promise<void> {
-    const closed = [...additions, ...removals].find(({ list }) => !list.isOpen)?.list
-    if (closed) throw notLoaded(closed)
-    const releases = removals.map(({ list, apply, addBack }) => {
-      list.apply({ apply, save: list.source.save, settle() {} })
-      return list.retain(addBack)
-    })
-    let removing: Promise<void>[] = []
-    let unstoredCount = additions.length
-    const onStored = () => {
-      if (--unstoredCount) return
-      for (const release of releases) release()
-      // Removed a second time, because a list that was loaded meanwhile has the records again.
-      removing = removals.map(({ list, apply }) => this.change(list, apply))
+  async move(steps: readonly MoveStep[], save: SaveTogether): Promise<void> {
+    const lists = steps.map(({ list }) => list)
+    let failure: Error | undefined
+    const requireLists = () => {
+      const closed = lists.find((list) => !list.isOpen)
+      if (closed) failure ??= notLoaded(closed)
+      if (failure) throw failure
     }
-    await Promise.all(
-      additions.map(({ list, apply }) => this.#applyAndSend(list, apply, list.source.save, { onStored })),
-    )
-    await Promise.all(removing)
+    requireLists()
+    const saves = steps.map(({ list, apply }) => {
+      // When a reload can't open all of the lists, the move is dropped from each of them.
+      const applyIfOpen = (records: unknown) => {
+        requireLists()
+        return apply(records)
+      }
+      return this.#applyAndSend(list, applyIfOpen, list.source.save, { move: { lists, save } })
+    })
+    await Promise.all(saves)
   }
 
   /**
@@ -248,7 +257,7 @@ export class WorkspaceSession {
     list: WorkspaceList<T>,
     apply: (list: T) => T,
     save: Save<T>,
-    more: Pick<Change<T>, 'onStored' | 'toBase'> = {},
+    more: Pick<Change<T>, 'move' | 'toBase'> = {},
   ) {
     this.#changeCount++
     const saving = new Promise<void>((resolve) => {
@@ -309,6 +318,8 @@ export class WorkspaceSession {
     // In one step, so that no screen ever sees the folders of one workspace with the documents of another.
     runInAction(() => {
       this.#checkWorkspace(lists, loads)
+      // A move needs all of its lists, so each must know of the others whether they are there.
+      for (const [index, list] of lists.entries()) list.isOpen = loads[index]?.status === 'fulfilled'
       for (const [index, list] of lists.entries()) {
         const load = loads[index]
         if (load && this.#lists.includes(list)) list.applyLoad(load)

@@ -4,6 +4,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import { toError } from '../../base/values'
 import type { AfterPaint } from './after-paint'
+import { type ListMove, saveLinkedLists } from './list-move'
 
 export interface ListSource<T> {
   /** Used in log messages. */
@@ -29,8 +30,8 @@ export interface Change<T> {
   toBase?(list: T): T
   /** Called with the promise of the first attempt to save, which may begin later. Further calls have no effect. */
   settle(saving: Promise<void>): void
-  /** Called when the host has stored the change, also after failed attempts. */
-  onStored?(): void
+  /** The move that this change is a part of. */
+  move?: ListMove
 }
 
 /** Screens read `value`, which is observable and always replaced as a whole. Only the session changes it. */
@@ -48,10 +49,10 @@ export class WorkspaceList<T> {
   #generation = 0
   /** The save that waits for the next frame. Changes that are made until then are sent together. */
   #nextSave: Promise<unknown> | undefined
-  /** Functions that add records which the list no longer shows, but which must stay on the disk for now. */
-  readonly #retained = new Set<(list: T) => T>()
   /** The value to send next. Changes that are made while the list is being loaded are not part of it. */
-  #valueToSend: T
+  valueToSend: T
+  /** The newest change in `valueToSend`. Undefined when nothing was sent since the list was loaded. */
+  lastSent: Change<T> | undefined
   /** The stored version on which the unsaved changes were made. Undefined until the list is loaded. */
   #base: T | undefined
   /** Whether the host has read a newer version than `#base`, which the next save must therefore name. */
@@ -62,12 +63,18 @@ export class WorkspaceList<T> {
     private readonly painted: Pick<AfterPaint, 'next'>,
   ) {
     this.value = source.initial
-    this.#valueToSend = source.initial
+    this.valueToSend = source.initial
     makeObservable(this, { value: observableRef, failure: observableRef, isOpen: observableRef })
   }
 
   get isUnsaved() {
     return this.#unsaved.length > 0
+  }
+
+  /** The moves in `valueToSend` that are not stored, oldest first. */
+  get sentMoves(): ListMove[] {
+    const sent = this.lastSent ? this.#unsaved.slice(0, this.#unsaved.indexOf(this.lastSent) + 1) : []
+    return sent.flatMap(({ move }) => move ?? [])
   }
 
   show(value: T) {
@@ -97,18 +104,13 @@ export class WorkspaceList<T> {
     change.settle(markHandled(sending))
   }
 
-  /** Applies `addBack` to every list that is sent, until the returned function is called. */
-  retain(addBack: (list: T) => T): () => void {
-    this.#retained.add(addBack)
-    return () => this.#retained.delete(addBack)
-  }
-
   sendUnsaved() {
     if (this.isOpen) for (const change of [...this.#unsaved]) this.send(change)
   }
 
   applyLoad(load: PromiseSettledResult<T>) {
     this.isOpen = load.status === 'fulfilled'
+    this.lastSent = undefined
     if (load.status === 'fulfilled') {
       this.failure = undefined
       this.value = this.#replayUnsaved(load.value)
@@ -147,7 +149,7 @@ export class WorkspaceList<T> {
     this.#isOfLeftWorkspace = true
     this.#generation++
     this.#nextSave = undefined
-    this.#retained.clear()
+    this.lastSent = undefined
     this.#base = undefined
     this.#isBaseOutdated = false
     this.#settleUnsaved(
@@ -173,14 +175,18 @@ export class WorkspaceList<T> {
       if (this.#unsaved.includes(change)) this.#fail(toError(error))
       throw error
     }
-    // The stored list included all changes up to this one.
-    const stored = this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
+    this.markStored(change)
+  }
+
+  /** The stored list included all changes up to this one. */
+  markStored(change: Change<T> | undefined) {
+    if (change) this.#unsaved.splice(0, this.#unsaved.indexOf(change) + 1)
     if (!this.isUnsaved) this.#fail(undefined)
-    for (const { onStored } of stored) onStored?.()
   }
 
   #save(save: Save<T>): Promise<unknown> {
-    this.#valueToSend = this.value
+    this.valueToSend = this.value
+    this.lastSent = this.#unsaved.at(-1)
     if (save !== this.source.save) return this.#saveAfterPaint(save)
     this.#nextSave ??= this.#saveAfterPaint(save)
     return this.#nextSave
@@ -193,11 +199,10 @@ export class WorkspaceList<T> {
       const message = `The workspace was left before "${this.source.name}" was sent`
       throw new CodedError('workspaceLeft', {}, { message })
     }
-    if (save === this.source.save) this.#nextSave = undefined
-    await this.#saveWithBase(
-      save,
-      [...this.#retained].reduce((list, addBack) => addBack(list), this.#valueToSend),
-    )
+    const isWholeSave = save === this.source.save
+    if (isWholeSave) this.#nextSave = undefined
+    const isStored = await saveLinkedLists(this)
+    if (!isStored || !isWholeSave) await this.#saveWithBase(save, this.valueToSend)
   }
 
   async #saveWithBase(save: Save<T>, list: T) {

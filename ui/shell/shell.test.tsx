@@ -52,7 +52,7 @@ test('the start mark stays until the stores have loaded; then the home page is s
   let answer = (_: object) => {}
   answers['setting.getSetting'] = () => new Promise((resolve) => (answer = resolve))
   await open()
-  await vi.waitFor(() => expect(fake.requests).toContainEqual(['file.getData']))
+  await vi.waitFor(() => expect(fake.requests).toContainEqual(['file.getLibraryIndex']))
   expect(markIsShown()).toBe(true)
   expect(fake.messages).toEqual([])
 

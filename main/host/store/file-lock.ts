@@ -38,10 +38,10 @@ export async function withFileLock<T>(
   }, HEARTBEAT_MS)
   try {
     return await work(async () => {
-      if (!(await isOwn(lock))) throw new LostLockError()
+      if (!(await isOwn(lock))) throw new LostLockError(lock)
     })
   } catch (error) {
-    if (!(error instanceof LostLockError)) throw error
+    if (!(error instanceof LostLockError && error.lock === lock)) throw error
   } finally {
     clearInterval(heartbeat)
     // Virus scanners keep new files open for a moment.
@@ -50,7 +50,30 @@ export async function withFileLock<T>(
   return withFileLock(path, work)
 }
 
-class LostLockError extends Error {}
+/**
+ * Locks several files at once. Hosts that lock the same files must name them in the same order, or they could wait for
+ * each other for ever.
+ */
+export function withFileLocks<T>(
+  [path, ...others]: readonly string[],
+  work: (requireLocks: () => Promise<void>) => Promise<T>,
+): Promise<T> {
+  if (path === undefined) return work(async () => {})
+  return withFileLock(path, (requireLock) =>
+    withFileLocks(others, (requireOthers) =>
+      work(async () => {
+        await requireLock()
+        await requireOthers()
+      }),
+    ),
+  )
+}
+
+class LostLockError extends Error {
+  constructor(readonly lock: string) {
+    super()
+  }
+}
 
 const isOwn = async (lock: string) => (await readFile(lock, 'utf8').catch(ifMissing)) === ownName()
 

@@ -14,7 +14,7 @@ import {
 import { dirname, resolve } from 'node:path'
 import { Emitter } from '../../../base/emitter'
 import type { DamagedFile } from '../../../bridge/records'
-import { withFileLock } from './file-lock'
+import { withFileLock, withFileLocks } from './file-lock'
 import { ifMissing, toStamp } from './file-stamp'
 import { type Indent, isLongText, jsonSlices, type KeepItem, parseList, parseText } from './json-text'
 import { placeFile, syncFolder } from './place-file'
@@ -96,6 +96,48 @@ export function replaceShared(
       await write(key, content, { requireLock, onWritten })
     })
   return enqueue(path, { replaceable, run })
+}
+
+export interface SharedWrite extends SharedContent {
+  path: string
+}
+
+/**
+ * Writes several shared files as one step: no other write comes between, and when the disk is full none is replaced. The
+ * files are replaced in the order that `produce` returns, which a kill of the host can interrupt. `produce` may also
+ * return no writes, and then waits for those of other hosts.
+ */
+export async function replaceSharedTogether(
+  paths: readonly string[],
+  produce: () => Promise<SharedWrite[]>,
+): Promise<void> {
+  const keys = paths.map((path) => resolve(path)).sort()
+  let missingTurns = keys.length
+  let begin = () => {}
+  const allTurns = new Promise<void>((resolve) => {
+    begin = resolve
+  })
+  const writing = allTurns.then(() =>
+    withFileLocks(keys, async (requireLocks) => writeInOrder(await produce(), requireLocks)),
+  )
+  const run = () => {
+    missingTurns--
+    if (!missingTurns) begin()
+    return writing
+  }
+  // All turns are taken before anything is awaited. Two calls could otherwise wait for each other.
+  await Promise.all(keys.map((key) => enqueue(key, { replaceable: false, run })))
+}
+
+/** Replaces no file before the new contents of all are on the disk. */
+async function writeInOrder(writes: SharedWrite[], requireLocks: () => Promise<void>): Promise<void> {
+  const last = writes.at(-1)
+  if (!last) return
+  const requireLock = async () => {
+    await writeInOrder(writes.slice(0, -1), requireLocks)
+    await requireLocks()
+  }
+  await write(last.path, last.content, { requireLock, onWritten: last.onWritten })
 }
 
 /** Queued like a write, so that an earlier write can't create the file again. */

@@ -16,7 +16,9 @@ import {
   putAside,
   removeFile,
   replaceShared,
+  replaceSharedTogether,
   type SharedContent,
+  type SharedWrite,
   settled,
   stampOfFile,
 } from '../../host'
@@ -76,17 +78,77 @@ export async function saveShared(shared: SharedFile, content: unknown, options: 
   const file = join(shared.library, shared.path)
   // This is remembered before the save waits for others, because a newer save may take its place in the queue.
   if (options.base !== undefined) remember(file, { stamp: NEWER, content: new KnownContent(options.base) })
-  await replaceShared(file, async () => {
-    await options.prepare?.()
-    const stamp = await stampOfFile(file)
-    const known = knownFiles.get(file)
-    requireKnownList(shared, known, stamp)
-    if (!stamp) await requireLibraryFolder(shared.library)
-    if (!known) return { content: jsonSlices(content, options.indent ?? 0), onWritten() {} }
-    if (stamp && known.stamp !== stamp) return mergeWithDisk(shared, known, content, options)
-    return writeAndRemember(file, content, options)
-  })
+  await replaceShared(file, () => mergeForSave(shared, content, options))
   await noteUse(shared)
+}
+
+export interface ListSave extends SaveOptions {
+  /** The name of a list in the library's root. */
+  path: string
+  content: unknown
+  /** The same list follows with the content that the window has. */
+  isInterim?: boolean
+}
+
+/**
+ * Stores several lists as one step. `orderSaves` runs when no other host can write them, and returns what to store in
+ * which order.
+ */
+export async function saveSharedTogether(
+  library: string,
+  paths: readonly string[],
+  orderSaves: () => Promise<ListSave[]>,
+) {
+  const files = paths.map((path) => join(library, path))
+  await replaceSharedTogether(files, async () => {
+    const writes: SharedWrite[] = []
+    for (const { path, content, isInterim, ...options } of await orderSaves()) {
+      const write = isInterim
+        ? { content: jsonSlices(content, 0), onWritten() {} }
+        : await mergeForSave({ library, path }, content, options)
+      writes.push({ path: join(library, path), ...write })
+    }
+    return writes
+  })
+  for (const path of paths) await noteUse({ library, path })
+}
+
+/**
+ * Reads lists between which records move. `read` runs again if another host has stored one of them meanwhile, because a
+ * record could otherwise be in both lists, or in none.
+ */
+export async function readSharedTogether<T>(
+  library: string,
+  paths: readonly string[],
+  read: () => Promise<T>,
+) {
+  const files = paths.map((path) => join(library, path))
+  const stampsNow = () => Promise.all(files.map(stampOfFile))
+  for (let reads = 1; ; reads++) {
+    let stamps: (string | undefined)[] = []
+    await replaceSharedTogether(files, async () => {
+      stamps = await stampsNow() // No move is half stored now.
+      return []
+    })
+    const content = await read()
+    if (reads === MAX_READS || isEqual(await stampsNow(), stamps)) return content
+  }
+}
+
+async function mergeForSave(
+  shared: SharedFile,
+  content: unknown,
+  options: SaveOptions,
+): Promise<SharedContent> {
+  const file = join(shared.library, shared.path)
+  await options.prepare?.()
+  const stamp = await stampOfFile(file)
+  const known = knownFiles.get(file)
+  requireKnownList(shared, known, stamp)
+  if (!stamp) await requireLibraryFolder(shared.library)
+  if (!known) return { content: jsonSlices(content, options.indent ?? 0), onWritten() {} }
+  if (stamp && known.stamp !== stamp) return mergeWithDisk(shared, known, content, options)
+  return writeAndRemember(file, content, options)
 }
 
 export function removeShared({ library, path }: SharedFile): Promise<void> {

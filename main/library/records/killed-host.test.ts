@@ -19,7 +19,7 @@ const root = mkdtempSync(join(tmpdir(), 'sivu-killed-'))
 afterAll(() => rmSync(root, { recursive: true }))
 
 beforeAll(async () => {
-  for (const program of ['endless-writer', 'sharing-writer']) {
+  for (const program of ['endless-writer', 'sharing-writer', 'moving-writer']) {
     await build({
       configFile: false,
       logLevel: 'error',
@@ -38,28 +38,48 @@ test(`after each of ${HOSTS * KILLS} kills every list is whole and as new as the
 })
 
 test(`after ${HOSTS * KILLS} kills of hosts that share a library, nothing is lost and nothing deleted returns`, async () => {
-  const library = join(root, 'Shared.library')
-  mkdirSync(library)
-  const workspace = { workspaceId: 'shared', name: 'Shared', path: library, isCurrent: true }
-  const expected = new Map<string, boolean>()
-  const work = async (host: number) => {
-    const userData = join(root, `sharing-${host}`)
-    mkdirSync(join(userData, 'SivuData/workspace'), { recursive: true })
-    writeFileSync(join(userData, 'SivuData/workspace/workspace.json'), JSON.stringify([workspace]))
-    for (let kill = 0; kill < KILLS; kill++) {
-      for (const line of await runAndKill('sharing-writer', userData)) {
-        // A change that had only begun may or may not be stored.
-        if (line.startsWith('?')) expected.delete(line.slice(1))
-        else expected.set(line.slice(1), line.startsWith('+'))
-      }
-    }
-  }
-  await Promise.all(Array.from({ length: HOSTS }, (_, host) => work(host)))
+  const { library, expected } = await shareLibrary('sharing-writer')
   const records: { fileId: string }[] = JSON.parse(readFileSync(join(library, 'file.json'), 'utf8'))
   const stored = new Set(records.map(({ fileId }) => fileId))
   expect([...expected].filter(([id, isAdded]) => stored.has(id) !== isAdded)).toEqual([])
   expect(stored.size).toBe(records.length)
 })
+
+test(`after ${HOSTS * KILLS} kills of hosts that move documents, each is where it was put last`, async () => {
+  const { library, expected, missing } = await shareLibrary('moving-writer')
+  const idsIn = (name: string, field: string): string[] =>
+    JSON.parse(readFileSync(join(library, name), 'utf8')).map(
+      (record: Record<string, string>) => record[field],
+    )
+  const [listed, trashed] = [idsIn('file.json', 'fileId'), idsIn('trash.json', 'id')]
+  expect(missing).toEqual([])
+  expect([...expected].filter(([id, isListed]) => listed.includes(id) !== isListed)).toEqual([])
+  expect([...expected].filter(([id, isListed]) => trashed.includes(id) === isListed)).toEqual([])
+})
+
+/** Runs and kills hosts that work in one library. Returns which documents they have left in the list of documents. */
+async function shareLibrary(program: string) {
+  const library = join(root, `${program}.library`)
+  mkdirSync(library)
+  const workspace = { workspaceId: 'shared', name: 'Shared', path: library, isCurrent: true }
+  const expected = new Map<string, boolean>()
+  const missing: string[] = []
+  const work = async (host: number) => {
+    const userData = join(root, `${program}-${host}`)
+    mkdirSync(join(userData, 'SivuData/workspace'), { recursive: true })
+    writeFileSync(join(userData, 'SivuData/workspace/workspace.json'), JSON.stringify([workspace]))
+    for (let kill = 0; kill < KILLS; kill++) {
+      for (const line of await runAndKill(program, userData)) {
+        // A change that had only begun may or may not be stored.
+        if (line.startsWith('?')) expected.delete(line.slice(1))
+        else if (line.startsWith('!')) missing.push(line.slice(1))
+        else expected.set(line.slice(1), line.startsWith('+'))
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: HOSTS }, (_, host) => work(host)))
+  return { library, expected, missing }
+}
 
 async function killRepeatedly(userData: string) {
   const library = join(userData, 'Sivu.library')

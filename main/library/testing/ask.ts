@@ -5,6 +5,7 @@ import { fileRequests } from '../disk/file-requests'
 import { attachmentRequests } from '../foreign/attached-files'
 import { conversationRequests } from '../records/conversations'
 import { folderRequests } from '../records/folders'
+import { libraryIndexRequests } from '../records/library-index'
 import { listRequests } from '../records/lists'
 import { noteRequests } from '../records/notes'
 import { sideFileRequests } from '../records/side-files'
@@ -17,6 +18,7 @@ const handlers: Handlers = {
   ...conversationRequests,
   ...fileRequests,
   ...folderRequests,
+  ...libraryIndexRequests,
   ...listRequests,
   ...noteRequests,
   ...sideFileRequests,

@@ -43,7 +43,7 @@ test('several documents go to the trash at once, also those without a name', asy
     { id: 'a', name: 'Untitled', workspaceId: 'one' },
     { id: 'b', name: 'b', icon: '/b.png' },
   ])
-  expect(fake.requests.filter(([name]) => name === 'file.saveTrash')).toHaveLength(1)
+  expect(fake.requests.filter(([name]) => name === 'file.saveLibraryIndex')).toHaveLength(1)
 })
 
 test('a document is found from outside by its link, and on the disk by its folder', async () => {

@@ -1,6 +1,7 @@
 // The lists that the host keeps for each workspace, as the window shows them. All stores of the library share them, and
 // change them only through the session.
-import { CodedError } from '../../../base/errors/coded-error'
+import { CodedError, restoreError } from '../../../base/errors/coded-error'
+import type { LibraryIndex } from '../../../bridge/records'
 import type { Sivu } from '../../common/host'
 import type { FolderRecord, LibraryFileRecord, OpenRecord, Tag, WorkspaceRecord } from '../../common/types'
 import type { WorkspaceSession } from '../session'
@@ -16,6 +17,19 @@ export type LibraryLists = ReturnType<typeof createLibraryLists>
 
 export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
   const { file, workspace } = host
+  let loadingIndex: ReturnType<typeof file.getLibraryIndex> | undefined
+
+  /** The session loads all lists at the same moment. Those between which records move share one request. */
+  async function loadFromIndex<List extends keyof LibraryIndex>(list: List): Promise<LibraryIndex[List]> {
+    loadingIndex ??= file.getLibraryIndex()
+    queueMicrotask(() => {
+      loadingIndex = undefined
+    })
+    const content = (await loadingIndex)[list]
+    if (!Array.isArray(content)) throw restoreError(content)
+    return content
+  }
+
   return {
     /** Loaded together with the other lists, so that no screen combines a workspace with the documents of another. */
     workspaces: session.list<Workspaces>({
@@ -32,19 +46,19 @@ export function createLibraryLists(session: WorkspaceSession, host: Sivu) {
     folders: session.list<FolderRecord[]>({
       name: 'folders',
       initial: [],
-      load: async () => (await workspace.getFolderData()) ?? [],
+      load: () => loadFromIndex('folders'),
       save: (list) => workspace.saveFolderData(list),
     }),
     files: session.list<LibraryFileRecord[]>({
       name: 'files',
       initial: [],
-      load: () => file.getData(),
+      load: () => loadFromIndex('files'),
       save: (list) => file.updateData(list),
     }),
     trash: session.list({
       name: 'trash',
       initial: [],
-      load: () => file.getTrash(),
+      load: () => loadFromIndex('trash'),
       save: (list) => file.saveTrash(list),
     }),
     notes: session.list({

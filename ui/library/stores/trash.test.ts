@@ -9,7 +9,12 @@ import { createLibraryStores, toTrashEntry } from '.'
 
 type Stores = Awaited<ReturnType<typeof open>>
 
-const WRITES = ['file.updateData', 'file.saveTrash', 'workspace.saveFolderData'] as const
+const WRITES = [
+  'file.saveLibraryIndex',
+  'file.updateData',
+  'file.saveTrash',
+  'workspace.saveFolderData',
+] as const
 
 const folder = { folderId: 'folder', name: '', pid: '', level: 0 } as FolderRecord
 
@@ -94,10 +99,38 @@ test('a document that another computer is moving into the trash is not restored'
 
 test('a move that failed is completed when its lists can be stored again', async () => {
   const library = createLibrary()
-  const saveTrash = vi.fn(library.answers['file.saveTrash']).mockRejectedValueOnce(new Error('Disk full'))
-  const stores = await open({ ...library.answers, 'file.saveTrash': saveTrash })
+  const saveIndex = vi.fn(library.answers['file.saveLibraryIndex'])
+  saveIndex.mockRejectedValueOnce(new Error('Disk full'))
+  const stores = await open({ ...library.answers, 'file.saveLibraryIndex': saveIndex })
   await expect(trashDocument(stores)).rejects.toThrow('Disk full')
   expect(library.shelf().files).toHaveLength(2)
   await stores.session.flush()
   expect(library.shelf()).toMatchObject({ files: [{ fileId: 'filed' }], trash: [{ id: 'loose' }] })
 })
+
+test.each([
+  ['deleted and restored', nothing, [trashDocument, restoreAll], ['loose', 'filed'], []],
+  ['restored and deleted', trashDocument, [restoreAll, trashDocument], ['filed'], ['loose']],
+])(
+  'a document that is %s at once on a full disk is where it was put last',
+  async (_, prepare, moves, ...places) => {
+    const library = createLibrary()
+    await prepare(await open(library.answers))
+    let isFull = true
+    const answers = { ...library.answers }
+    for (const name of WRITES)
+      Object.assign(answers, {
+        [name]: (list: never) => {
+          if (isFull) throw new Error('Disk full')
+          return library.answers[name]?.(list)
+        },
+      })
+    const stores = await open(answers)
+    await Promise.allSettled(moves.map((move) => move(stores)))
+    isFull = false
+    await stores.session.flush()
+    await stores.session.flush()
+    const { files, trash } = library.shelf()
+    expect([files.map(({ fileId }) => fileId), trash.map(({ id }) => id)]).toEqual(places)
+  },
+)

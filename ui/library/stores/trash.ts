@@ -6,8 +6,8 @@ import { removeFolder } from '../../common/folders'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { FolderRecord, LibraryFileRecord, TrashEntry } from '../../common/types'
-import { addition, removal } from '../list-move'
-import type { WorkspaceSession } from '../session'
+import type { SaveTogether } from '../list-move'
+import { type MoveStep, moveStep, type WorkspaceSession } from '../session'
 import { markHandled, notLoaded } from '../workspace-list'
 import type { LibraryLists } from './library-lists'
 
@@ -38,9 +38,13 @@ export class LibraryTrash {
       ids.has(fileId) || (takesFolders && !!folderId && folderIds.has(folderId))
 
     const closed = files.value.filter(({ fileId }) => ids.has(fileId)).map(readerAddress)
-    const removals = [removal(files, 'fileId', isTaken)]
-    if (takesFolders) removals.push(removal(folders, 'folderId', ({ folderId }) => folderIds.has(folderId)))
-    const moving = this.#move([addition(trash, (list) => [...entries, ...without(list, entries)])], removals)
+    const steps = [
+      moveStep(trash, (list) => [...entries, ...without(list, entries)]),
+      moveStep(files, (list) => list.filter((file) => !isTaken(file))),
+    ]
+    if (takesFolders)
+      steps.push(moveStep(folders, (list) => list.filter(({ folderId }) => !folderIds.has(folderId))))
+    const moving = this.#move(steps)
     if (closed.length) eventBus.emit('need:change:tab', closed)
     await moving
   }
@@ -77,16 +81,15 @@ export class LibraryTrash {
       .toReversed()
       .flatMap(documentsOf)
       .map((file) => inKnownFolder(file, folderIds))
-    await this.#move(
-      [
-        addition(files, (list) => {
-          const live = new Set(list.map(({ fileId }) => fileId))
-          return [...documents.filter(({ fileId }) => !live.has(fileId)), ...list]
-        }),
-        addition(folders, (list) => withRestored(list, restoredFolders)),
-      ],
-      [removal(trash, 'id', ({ id }) => restoredIds.has(id))],
-    )
+    const steps = [
+      moveStep(files, (list) => {
+        const live = new Set(list.map(({ fileId }) => fileId))
+        return [...documents.filter(({ fileId }) => !live.has(fileId)), ...list]
+      }),
+      moveStep(trash, (list) => list.filter(({ id }) => !restoredIds.has(id))),
+    ]
+    if (restoredFolders.length) steps.push(moveStep(folders, (list) => withRestored(list, restoredFolders)))
+    await this.#move(steps)
   }
 
   /**
@@ -117,6 +120,8 @@ export class LibraryTrash {
     if (!trash.value.length) return true
     // The host deletes no files of documents that are still in its stored list, so running moves must end first.
     if (this.#moves.size) await Promise.allSettled(this.#moves)
+    if (trash.isUnsaved) await this.session.flush()
+    if (trash.failure) throw trash.failure
     const erased = this.#stored(entries)
     const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
     const folderIds = erased
@@ -167,10 +172,16 @@ export class LibraryTrash {
     await this.eraseFolders(folderIds)
   }
 
-  #move(...steps: Parameters<WorkspaceSession['move']>): Promise<void> {
-    const moving = this.session.move(...steps).finally(() => this.#moves.delete(moving))
+  #move(steps: MoveStep[]): Promise<void> {
+    const moving = this.session.move(steps, this.#saveTogether).finally(() => this.#moves.delete(moving))
     this.#moves.add(moving)
     return moving
+  }
+
+  readonly #saveTogether: SaveTogether = (values) => {
+    const names = ['files', 'folders', 'trash'] as const
+    const lists = [...values].map(([list, value]) => [names.find((name) => this.lists[name] === list), value])
+    return this.host.file.saveLibraryIndex(Object.fromEntries(lists))
   }
 
   /** Returns the entries as they are stored in the trash, without those that are no longer there. */

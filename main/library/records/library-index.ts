@@ -1,0 +1,61 @@
+// The lists between which documents and folders move. Each move is stored as one step, and the window reads the lists as
+// they are between two moves.
+import { join } from 'node:path'
+import { type SentError, toSentError } from '../../../base/errors/coded-error'
+import { listOf } from '../../../base/values'
+import type { LibraryIndex, TrashEntry } from '../../../bridge/records'
+import { type Handlers, loadUnlessDamaged } from '../../host'
+import { getLibraryPath } from '../disk/files'
+import { writtenInLibrary } from '../disk/library-presence'
+import { flushNewDocuments } from '../disk/new-documents'
+import { noteListed } from '../disk/unlisted-documents'
+import { type ListSave, readSharedTogether, saveSharedTogether } from '../lists/shared-files'
+import { currentLibrary } from '../workspaces/workspace-list'
+import { folderRequests } from './folders'
+import { listRequests, requireList } from './lists'
+import { trashRequests } from './trash'
+
+const TRASH = 'trash.json'
+const LISTS = ['file.json', 'folder.json', TRASH]
+
+export const libraryIndexRequests = {
+  'file.getLibraryIndex': async () =>
+    readSharedTogether(await currentLibrary(), LISTS, async () => {
+      const [files, folders, trash] = await Promise.all([
+        listOrError(listRequests['file.getData'](undefined)),
+        listOrError(folderRequests['workspace.getFolderData'](undefined)),
+        listOrError(trashRequests['file.getTrash']()),
+      ])
+      return { files, folders, trash }
+    }),
+  'file.saveLibraryIndex': saveLibraryIndex,
+} satisfies Handlers
+
+/** A list that can't be read must not hide the others. */
+const listOrError = <T>(reading: Promise<T[]>): Promise<T[] | SentError> => reading.catch(toSentError)
+
+async function saveLibraryIndex({ files, folders, trash }: Partial<LibraryIndex>): Promise<void> {
+  const library = getLibraryPath()
+  const listed: ListSave[] = []
+  const prepare = () => flushNewDocuments(library)
+  if (files) listed.push({ path: 'file.json', content: requireList(files), prepare })
+  if (folders) listed.push({ path: 'folder.json', content: requireList(folders) })
+  const orderSaves = async () => (trash ? withTrash(listed, requireList(trash), library) : listed)
+  const paths = [...listed.map(({ path }) => path), ...(trash ? [TRASH] : [])]
+  await writtenInLibrary(library, saveSharedTogether(library, paths, orderSaves))
+  if (files) noteListed(library, files)
+}
+
+/**
+ * The host may be killed between two lists. So the trash gets its new entries before the other lists lose them, and loses
+ * the restored ones after the other lists have them.
+ */
+async function withTrash(listed: ListSave[], trash: TrashEntry[], library: string): Promise<ListSave[]> {
+  const stored = listOf(await loadUnlessDamaged<unknown>(join(library, TRASH), [])) as TrashEntry[]
+  const [ids, storedIds] = [trash, stored].map((list) => new Set(list.map((entry) => entry?.id)))
+  const leaving = stored.filter((entry) => !ids?.has(entry?.id))
+  const final = { path: TRASH, content: trash }
+  if (!leaving.length) return [final, ...listed]
+  if (trash.every(({ id }) => storedIds?.has(id))) return [...listed, final]
+  return [{ path: TRASH, content: [...trash, ...leaving], isInterim: true }, ...listed, final]
+}
