@@ -18,6 +18,7 @@ import { mediaRequests } from './assets/media'
 import { voiceAssetRequests } from './assets/voice-assets'
 import { backupRequests } from './backup/backup-requests'
 import { onBackupFailure } from './backup/document-backup'
+import { eraseLeftDocuments } from './disk/erased-documents'
 import { fileRequests } from './disk/file-requests'
 import { hostFileRequests } from './disk/host-files'
 import { removeUnlistedFolder } from './disk/remove-document'
@@ -86,6 +87,9 @@ export const workspaceRequests: RequestGroup = (context) => {
   onRecordsKeptAside((records) => notify(context.window, 'records-kept-aside', records))
   removeUnlistedDocuments(removeUnlistedFolder).catch((error) =>
     appLogger.error('Documents that were never listed could not be removed:', error),
+  )
+  eraseLeftDocuments().catch((error) =>
+    appLogger.error('Deleted documents could not be removed from the disk:', error),
   )
   onBackupFailure((error) => notify(context.window, 'document-backup-failed', error))
   onSharedChange((path) => notify(context.window, 'library:change', { path }))

@@ -4,34 +4,39 @@ import { rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, relative, sep } from 'node:path'
 import { textOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
-import { inSlices, loadUnlessDamaged, pathExists, removeInside } from '../../host'
+import { inSlices, inside, loadUnlessDamaged, pathExists, readCachedJson, removeInside } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
+import { documentsInTrash } from '../sync/merge/trash-places'
 import {
   documentFolders,
   type FileIndex,
+  getLibraryPath,
   readFileIndexIn,
   readLibraryFileIndex,
-  resolveWorkspaceFilePath,
   sideFileNames,
 } from './files'
 
-/** Deletes the files of a document that has left its index; one that is still listed there is kept. */
-export async function removeDocument(record: DocumentPlace): Promise<void> {
-  const { path, dataDest, dirPath } = resolveWorkspaceFilePath(record.path, record.workspaceId)
-  const document = relative(dataDest, path)
-  if (isLibraryList(document)) throw new Error(`"${record.path}" is no document`)
-  const index = await readLibraryFileIndex(record.workspaceId)
+/** Deletes the files of a document that has left the library and its trash; one that is still listed there is kept. */
+export async function removeDocument(
+  { path, fileId, workspaceId }: DocumentPlace,
+  library = getLibraryPath(workspaceId),
+): Promise<void> {
+  const file = typeof path === 'string' ? inside(library, path) : undefined
+  if (!file) throw new Error(`"${path}" is no path inside the library`)
+  const document = relative(library, file)
+  if (isLibraryList(document)) throw new Error(`"${path}" is no document`)
+  const index = await readFileIndexIn(library)
   const listed = await listedPlaces(index)
-  if (listed.has(placeKey(document))) return
-  if (record.fileId) await removePictures(dataDest, record.fileId, index)
-  const folder = relative(dataDest, dirPath)
+  if (listed.has(placeKey(document)) || (await trashedPlaces(library)).has(placeKey(document))) return
+  if (fileId) await removePictures(library, fileId, index)
+  const folder = dirname(document)
   if (isDocumentFolder(folder, document) && !listed.has(placeKey(folder))) {
-    await removeInside(dataDest, folder)
+    await removeInside(library, folder)
     return
   }
-  await rm(path, { force: true }) // Throws for a folder.
-  if (dirPath === dataDest) await removeRootSideFiles(dataDest, document, listed)
-  else if (!listed.has(placeKey(folder))) await removeOwnSideFiles(dirPath, document)
+  await rm(file, { force: true }) // Throws for a folder.
+  if (folder === '.') await removeRootSideFiles(library, document, listed)
+  else if (!listed.has(placeKey(folder))) await removeOwnSideFiles(dirname(file), document)
 }
 
 /**
@@ -83,6 +88,20 @@ export function isDocumentFolder(folder: string, document: string): boolean {
   const { name, ext } = parse(document)
   return [...documentFolders, ext, ext.slice(1)].includes(kind) && id === name
 }
+
+const placesOfTrash = new WeakMap<object, Set<string>>()
+
+/** The paths of all documents in the trash. */
+async function trashedPlaces(library: string): Promise<Set<string>> {
+  const trash = await readCachedJson<unknown[]>(join(library, 'trash.json'), NO_ENTRIES, 'id')
+  const known = placesOfTrash.get(trash)
+  if (known) return known
+  const places = new Set(documentsInTrash(trash).map(({ path }) => placeKey(textOf(path))))
+  placesOfTrash.set(trash, places)
+  return places
+}
+
+const NO_ENTRIES: unknown[] = []
 
 const placesOfIndex = new WeakMap<FileIndex, Promise<Set<string>>>()
 

@@ -1,10 +1,11 @@
 // A new document lies in the library before a list names it. If the host ends in between, no list would ever show the
 // document, but a sync would still upload it. So new documents are noted on disk, and the next start removes those that
 // no list names.
-import { appendFileSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { LibraryFileRecord } from '../../../bridge/records'
-import { appLogger, resolveUserDataPath } from '../../host'
+import { appLogger } from '../../host'
+import { DocumentNotes } from './document-notes'
 
 /** The document's folder is `<library>/<kind>/<id>`. */
 interface NewDocument {
@@ -17,34 +18,27 @@ interface NewDocument {
 
 const TIME_TOLERANCE_MS = 1000 // Disks round their times, some to whole seconds.
 
-let unlisted: NewDocument[] = []
-
-const notesPath = () => resolveUserDataPath('unlisted-documents.jsonl')
-
-/** Each document has its own line, so that a line that was cut short by a crash doesn't damage the others. */
-const toLine = (document: NewDocument) => `${JSON.stringify(document)}\n`
+const notes = new DocumentNotes<NewDocument>('unlisted-documents.jsonl')
 
 /** Must be called before the folder is created. Returns a function that removes the note. */
 export function noteUnlisted(library: string, kind: string, id: string): () => void {
   const document = { library, kind, id, time: Date.now() }
-  unlisted.push(document)
-  writeNotes(() => appendFileSync(notesPath(), toLine(document)))
-  return () => keepNoted((other) => other !== document)
+  notes.add([document])
+  return () => notes.keep((other) => other !== document)
 }
 
 /** Must be called after the library's list of documents is stored. */
 export function noteListed(library: string, documents: readonly LibraryFileRecord[]) {
-  if (!unlisted.some((document) => document.library === library)) return
+  if (!notes.all.some((document) => document.library === library)) return
   const ids = new Set(documents.map(({ fileId }) => fileId))
-  keepNoted((document) => document.library !== library || !ids.has(document.id))
+  notes.keep((document) => document.library !== library || !ids.has(document.id))
 }
 
 /** Removes the documents that the last run of the host left unlisted. Those on an unplugged drive stay noted. */
 export async function removeUnlistedDocuments(
   removeFolder: (library: string, folder: string) => Promise<void>,
 ): Promise<void> {
-  const left = readNotes()
-  unlisted.push(...left)
+  const left = notes.readLeft()
   const removed = new Set<NewDocument>()
   for (const document of left) {
     const { library, kind, id, time } = document
@@ -57,34 +51,5 @@ export async function removeUnlistedDocuments(
       appLogger.warn('A document that was never listed is still on the disk:', { ...document, error })
     }
   }
-  keepNoted((document) => !removed.has(document))
-}
-
-function keepNoted(isKept: (document: NewDocument) => boolean) {
-  const kept = unlisted.filter(isKept)
-  if (kept.length === unlisted.length) return
-  unlisted = kept
-  writeNotes(() => writeFileSync(notesPath(), kept.map(toLine).join('')))
-}
-
-/** Only logs a failure, because the document can be stored without the note. */
-function writeNotes(write: () => void) {
-  try {
-    write()
-  } catch (error) {
-    appLogger.warn('New documents could not be noted:', error)
-  }
-}
-
-function readNotes(): NewDocument[] {
-  if (!existsSync(notesPath())) return []
-  return readFileSync(notesPath(), 'utf8')
-    .split('\n')
-    .flatMap((line) => {
-      try {
-        return [JSON.parse(line) as NewDocument]
-      } catch {
-        return [] // The line was cut short by a crash.
-      }
-    })
+  notes.keep((document) => !removed.has(document))
 }

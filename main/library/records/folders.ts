@@ -5,6 +5,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 import type { FolderRecord, LibraryFileRecord } from '../../../bridge/records'
 import { createUuid, entryOf, type Handlers, loadJson, pathExists } from '../../host'
 import { requireErasable } from '../disk/erase'
+import { type ErasedDocument, eraseDocuments, noteErased } from '../disk/erased-documents'
 import { readLibraryFileIndex, readLibraryList, requireAbsolute, updateLibraryFileIndex } from '../disk/files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { listSchema } from '../disk/record-schemas'
@@ -12,7 +13,6 @@ import { usableRecords } from '../disk/usable-records'
 import { changeShared } from '../lists/shared-files'
 import { currentWorkspace, findCurrentWorkspace, readWorkspaces } from '../workspaces/workspace-list'
 import { readListIn, writeList } from './lists'
-import { removeDocuments } from './trash'
 
 export const folderRequests = {
   'workspace.getFolderData': async (workspace) => readFolderData(workspace ?? (await currentWorkspace())),
@@ -71,22 +71,23 @@ async function deleteFolder(folderId: string) {
   const { ids } = removeFolderSubtree(await readLibraryList(library, FOLDER_LIST), folderId)
   // Both lists are written before any file is deleted. A crash could otherwise leave documents in a folder that no
   // longer exists, where the user wouldn't find them.
-  const removed = await unlistDocuments(library, workspaceId, ids)
+  const erased = await unlistDocuments(library, workspaceId, ids)
   const folderData = await updateFolders(library, (folders) => removeFolderSubtree(folders, folderId).data)
-  await removeDocuments(removed.map(({ path, fileId }) => ({ path, fileId, workspaceId })))
+  await eraseDocuments(erased)
   return { succuss: true as const, folderData, ids: [...ids] }
 }
 
 async function unlistDocuments(library: string, workspaceId: string, folderIds: Set<string>) {
   const isRemoved = ({ folderId }: LibraryFileRecord) => folderIds.has(folderId ?? '')
-  let removed: LibraryFileRecord[] = []
+  let erased: ErasedDocument[] = []
   // Most folders that are deleted for good are empty, and rewriting a long list of documents takes time.
-  if (!(await readLibraryFileIndex(workspaceId)).some(isRemoved)) return removed
+  if (!(await readLibraryFileIndex(workspaceId)).some(isRemoved)) return erased
   await updateLibraryFileIndex(library, (records) => {
-    removed = records.filter(isRemoved)
+    const removed = records.filter((record) => isRemoved(record) && record.path)
+    erased = noteErased(removed.map(({ path, fileId }) => ({ path, fileId, workspaceId })))
     return records.filter((record) => !isRemoved(record))
   })
-  return removed.filter(({ path }) => path)
+  return erased
 }
 
 /** `ids` always includes `folderId`, even when the list has no such folder. */

@@ -30,8 +30,10 @@ export function placesOf(index: Index): Digests {
 /** Returns every document of a side, including those in the trash. */
 export const documentsOf = (index: Index): OpenRecord[] => [
   ...recordsOf(index.files),
-  ...recordsOf(index.trash).flatMap(documentsIn),
+  ...documentsInTrash(index.trash),
 ]
+
+export const documentsInTrash = (trash: unknown): OpenRecord[] => recordsOf(trash).flatMap(documentsIn)
 
 export const documentItem = (record: unknown) => `file ${isRecord(record) ? record.fileId : ''}`
 const folderItem = (record: unknown) => `folder ${isRecord(record) ? record.folderId : ''}`
