@@ -1,6 +1,6 @@
 // Checks which changes a sync keeps, and on which sides.
 import { once } from 'node:events'
-import { symlinkSync } from 'node:fs'
+import { rmSync, symlinkSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 import { join } from 'node:path'
@@ -127,6 +127,25 @@ test('what was deleted returns, but the side that moved a document to or from th
     [{ fileId: 'y' }, { fileId: 'z' }],
     [{ id: 'x' }],
     [{ uuid: 't' }],
+  ])
+})
+
+test('a document that no list names stays where it is, and does not return after it was deleted for good', async () => {
+  const { a, b, remote, relay } = peers
+  const files = (id: string) => ({ [`pdf/${id}/${id}.pdf`]: id, [`pdf/${id}/metadata.json`]: { fileId: id } })
+  a.write({ 'file.json': [x], ...files('x') })
+  relay.onRequest = (line) => (/^(PUT|MOVE).*file\.json/.test(line) ? 'cutRequest' : undefined)
+  expect(await trySync(a)).toMatchObject({ success: false })
+  relay.reset()
+  expect(remote.text('pdf/x/x.pdf')).toBe('x')
+
+  rmSync(join(a.path, 'pdf/x'), { recursive: true })
+  a.write({ 'file.json': [], ...files('y') }) // The host was killed before it could delete this one.
+  b.write({ 'file.json': [], 'trash.json': [trashEntry(documentRecord('z'))], ...files('z') })
+  for (const library of [a, b, a]) await sync(library)
+  expect([a, b].map((library) => library.names().filter((name) => name.endsWith('.pdf')))).toEqual([
+    ['pdf/y/y.pdf', 'pdf/z/z.pdf'],
+    ['pdf/z/z.pdf'],
   ])
 })
 

@@ -1,5 +1,6 @@
 // `file.json`, `folder.json` and `trash.json` are merged together, because documents and folders move between them.
 import { posix } from 'node:path'
+import { placeKey } from '../disk/remove-document'
 import {
   documentItem,
   documentsOf,
@@ -24,6 +25,8 @@ export class LibraryIndex {
   readonly #lists: Record<keyof Index, MergedFile>
   #knownAtStart = new Set<string>()
   #documentPaths = new Set<string>()
+  /** Every folder in which a listed document lies. Undefined when a list can't be read. */
+  #documentFolders: Set<string> | undefined
 
   constructor(private readonly root: RemoteFolder) {
     this.#lists = {
@@ -43,6 +46,14 @@ export class LibraryIndex {
     this.#knownAtStart = new Set(documents.map(documentItem))
     const paths = documents.map(({ path }) => String(path).replaceAll('\\', '/'))
     this.#documentPaths = new Set(paths.map((path) => posix.join('/', path)))
+    const areListsKnown =
+      !this.#all.some((list) => list.isDamaged) && Boolean(this.#local.files ?? this.#remote.files)
+    this.#documentFolders = areListsKnown ? new Set(paths.flatMap(foldersAbove)) : undefined
+  }
+
+  /** Returns whether the lists of both sides name no document in this folder, not even one in the trash. */
+  isUnlisted(folder: string): boolean {
+    return this.#documentFolders !== undefined && !this.#documentFolders.has(placeKey(folder))
   }
 
   /**
@@ -121,4 +132,9 @@ export class LibraryIndex {
     const { trash, folders, files } = this.#lists
     return { trash: contentOf(trash), folders: contentOf(folders), files: contentOf(files) }
   }
+}
+
+function foldersAbove(path: string): string[] {
+  const folders = placeKey(path).split('/').slice(0, -1)
+  return folders.map((_, index) => folders.slice(0, index + 1).join('/'))
 }

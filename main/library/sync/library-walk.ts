@@ -3,6 +3,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { partition, uniq } from 'es-toolkit'
+import { isBeingErased } from '../disk/erased-documents'
 import { ensureFolderIn } from '../disk/files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { isLibraryList } from '../lists/library-lists'
@@ -98,10 +99,14 @@ export class LibraryWalk {
     const run = isUnpackedBook(path) ? { ...folder.run, pushes: false } : folder.run
     if (!local && !run.pulls) return
     if (!remote && (isUnpackedBook(path) || !this.options.createsRemoteFolders)) return
+    const scanning = scanFolder(join(run.library, path))
+    const mayBeDeleted = DOCUMENT_FOLDER.test(path) && this.#index.isUnlisted(path)
+    if (mayBeDeleted && (isBeingErased(run.library, path) || holdsRecord(await scanning))) return
     const [subfolder, localEntries] = await Promise.all([
       remote ? RemoteFolder.list(run, path) : RemoteFolder.create(run, path),
-      scanFolder(join(run.library, path)),
+      scanning,
     ])
+    if (mayBeDeleted && holdsRecord(subfolder.entries)) return
     if (!local) await ensureFolderIn(run.library, join(run.library, path))
     await this.#processDirectory(subfolder, localEntries, depth + 1)
   }
@@ -126,6 +131,15 @@ export class LibraryWalk {
     await file.upload()
   }
 }
+
+const DOCUMENT_FOLDER = /^[^/]+\/[^/]+$/
+
+/**
+ * Returns whether a folder was made for a document, which has its record beside it. If no list names such a document, it
+ * was deleted for good, or its import has not ended. On another computer nobody could see or delete it.
+ */
+const holdsRecord = (entries: ReadonlyMap<string, unknown>) =>
+  entries.has('metadata.json') || entries.has('meta.json')
 
 const isHiddenFile = (name: string) => name.startsWith('.')
 

@@ -53,6 +53,10 @@ export class MergedFile {
     return this.#remote?.content
   }
 
+  get isDamaged(): boolean {
+    return Boolean(this.#local.isDamaged || this.#remote?.isDamaged)
+  }
+
   get resultContent(): unknown {
     return this.#merged.result.content
   }
