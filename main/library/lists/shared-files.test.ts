@@ -130,6 +130,40 @@ test('a list that was changed before the last read is merged with what was read'
   expect(keptAside()).toEqual([[newer]])
 })
 
+test('translations that two computers add to one document are all kept, and deleted ones stay deleted', async () => {
+  const [document, part] = ['/media/a/a.mp4', 'media/a/translates.json']
+  const translates = (...names: string[]) => names.map((name) => [name, [{ text: name }]])
+  const change = async (...names: string[]) => {
+    const parts = [{ fileName: 'translates', contents: translates(...names) }]
+    await ask('file.saveFileData', document, parts)
+  }
+  mkdirSync(join(place.library, 'media/a'), { recursive: true })
+  writeFileSync(join(place.library, part), JSON.stringify(translates('old')))
+  await ask('file.readFileData', document, 'translates', undefined, true)
+  writeFileSync(join(place.library, part), JSON.stringify(translates('old', 'there')))
+  await change('old', 'here')
+  expect(stored(part)).toEqual(translates('old', 'there', 'here'))
+  await ask('file.readFileData', document, 'translates', undefined, true)
+  const changes = watchChanges()
+  await ask('file.addTranslates', translates('added') as [string, unknown][], { path: document })
+  await findSharedChanges(place.library)
+  expect(changes, 'added by this window').toEqual([])
+  await change('old')
+  expect(stored(part)).toEqual(translates('old'))
+})
+
+test('corrected cues that replace those of another computer leave them aside', async () => {
+  const [document, part] = ['/media/a/a.mp4', 'media/a/transcriptInfo.json']
+  const cues = (text: string) => [{ text, start: 0, end: 1 }]
+  mkdirSync(join(place.library, 'media/a'), { recursive: true })
+  writeFileSync(join(place.library, part), JSON.stringify(cues('old')))
+  await ask('file.readFileData', document, 'transcriptInfo', undefined, true)
+  writeFileSync(join(place.library, part), JSON.stringify(cues('there')))
+  await ask('file.saveFileData', document, [{ fileName: 'transcriptInfo', contents: cues('here') }])
+  expect(stored(part)).toEqual(cues('here'))
+  expect(keptAside()).toEqual([[cues('there')]])
+})
+
 test('annotations that two computers make in one document are all kept', async () => {
   const mark = (id: string) => ({ id, type: 'highlight', color: '#000000', sortIndex: '0', tags: [] })
   mkdirSync(join(place.library, 'pdf/a'), { recursive: true })

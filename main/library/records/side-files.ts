@@ -10,12 +10,12 @@ import {
   entryOf,
   getAppPaths,
   type Handlers,
+  loadJson,
   pathExists,
   readJson,
   removeFile,
   replaceFile,
   requireName,
-  updateJson,
   writeJson,
 } from '../../host'
 import {
@@ -31,10 +31,11 @@ import { copyFileWithProgress } from '../disk/host-files'
 import { readInLibrary, requireLibraryFolder, writtenInLibrary } from '../disk/library-presence'
 import { isLibraryFolder } from '../disk/remove-document'
 import { isLibraryList } from '../lists/library-lists'
-import { readShared, removeShared, saveShared } from '../lists/shared-files'
+import { changeShared, readShared, removeShared, saveShared } from '../lists/shared-files'
 import { currentLibrary } from '../workspaces/workspace-list'
 
 const TRANSLATES = 'translates.json'
+const HISTORY = 'translate-history.json'
 const PANEL = 'translate-panel.json'
 const PDF_PANEL = 'pdf-translate-panel.json'
 
@@ -42,17 +43,18 @@ export const sideFileRequests = {
   'file.saveFileData': saveParts,
   'file.readFileData': readParts,
 
-  'file.updateAnnotations': saveAnnotations,
+  'file.updateAnnotations': (list, path, workspaceId, base) =>
+    writeShared(path, 'annotations.json', list, workspaceId, base),
   'file.getAnnotations': async (path, workspaceId) =>
     (await readSideFile<OpenRecord[]>(path, 'annotations.json', workspaceId)) ?? [],
 
-  'file.updateTranslateData': (data, { path, workspaceId }) => write(path, TRANSLATES, data, workspaceId),
+  'file.updateTranslateData': (data, { path, workspaceId }) =>
+    writeShared(path, TRANSLATES, data, workspaceId),
   'file.addTranslates': addTranslates,
 
-  'file.saveTranslateWords': (list, path, workspaceId) =>
-    write(path, 'translate-history.json', list, workspaceId),
+  'file.saveTranslateWords': (list, path, workspaceId) => writeShared(path, HISTORY, list, workspaceId),
   'file.getTranslateWords': async (path, workspaceId) =>
-    (await readSideFile<OpenRecord[]>(path, 'translate-history.json', workspaceId)) ?? [],
+    ((await readDocumentPart(path, HISTORY, workspaceId, true)) as OpenRecord[] | null) ?? [],
 
   'file.updateOcrContents': (contents, { path, workspaceId }) =>
     write(path, 'ocrContents.json', contents, workspaceId),
@@ -76,22 +78,31 @@ export const sideFileRequests = {
 const write = async (path: string, name: string, content: unknown, workspaceId?: string): Promise<void> =>
   writtenInLibrary(getLibraryPath(workspaceId), writeJson(sideFile(path, name, workspaceId), content))
 
-async function saveAnnotations(list: OpenRecord[], path: string, workspaceId?: string, base?: OpenRecord[]) {
+/** Merges the content with what others have stored since the window read the file. */
+async function writeShared(
+  path: string,
+  name: string,
+  content: unknown,
+  workspaceId?: string,
+  base?: unknown,
+) {
   const library = getLibraryPath(workspaceId)
-  const shared = { library, path: relative(library, sideFile(path, 'annotations.json', workspaceId)) }
-  await writtenInLibrary(library, saveShared(shared, list, { base }))
+  const shared = { library, path: relative(library, sideFile(path, name, workspaceId)) }
+  await writtenInLibrary(library, saveShared(shared, content, { base }))
 }
 
 /** Reads, adds and writes in one step. Throws, and writes nothing, when the stored translations are damaged. */
 async function addTranslates(pairs: Pair[], { path, workspaceId }: DocumentPlace): Promise<void> {
+  const library = getLibraryPath(workspaceId)
   const file = sideFile(path, TRANSLATES, workspaceId)
   // Older versions kept the translations of documents in the library's root here.
-  const shared = join(dirname(file), TRANSLATES)
-  const adding = updateJson<unknown>(file, null, async (own) => {
-    const stored = own ?? (shared === file ? null : await readJson(shared, null))
+  const old = join(dirname(file), TRANSLATES)
+  const load = () => loadJson<unknown>(file, null)
+  const adding = changeShared({ library, path: relative(library, file) }, load, async (own) => {
+    const stored = own ?? (old === file ? null : await readJson(old, null))
     return [...new Map([...pairsOf(stored), ...pairs])]
   })
-  await writtenInLibrary(getLibraryPath(workspaceId), adding)
+  await writtenInLibrary(library, adding)
 }
 
 type Pair = [key: string, entry: unknown]
@@ -131,12 +142,14 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
   if (isDocument(target) && files.some(({ contents }) => !contents)) await requireLibraryFolder(library)
 }
 
+const SHARED_PART =
+  /(^|[\\/.])(content|annotations|translates|translate-history|transcriptInfo|mediaSubtitleArticleTranslates)\.json$/
+
 /**
- * Returns whether other hosts may change this file too. That is so for the lists of the library, and for the texts and
- * annotations of users.
+ * Returns whether other hosts may change this file too. That is so for the lists of the library, and for what users write
+ * or translate in a document.
  */
-const isSharedPart = (path: string) =>
-  isLibraryList(path) || /(^|[\\/.])(content|annotations)\.json$/.test(path)
+const isSharedPart = (path: string) => isLibraryList(path) || SHARED_PART.test(path)
 
 async function readParts(
   target: string,

@@ -30,9 +30,10 @@ export class TranslatesStore {
 
   /**
    * Waits for earlier changes. Returns an empty map when nothing is stored, and rejects when the part cannot be read.
+   * `isForEditing` is for the reader who changes the translations and passes them to `replace`.
    */
-  read(document: DocumentPlace): Promise<Translates> {
-    return this.#inTurn(document, () => this.#load(document))
+  read(document: DocumentPlace, isForEditing = false): Promise<Translates> {
+    return this.#inTurn(document, () => this.#load(document, isForEditing))
   }
 
   /**
@@ -45,7 +46,7 @@ export class TranslatesStore {
     otherParts: DataPart[] = [],
   ): Promise<Translates> {
     return this.#inTurn(document, async () => {
-      const translates = await this.#load(document)
+      const translates = await this.#load(document, true)
       edit(translates)
       return this.#save(document, translates, otherParts)
     })
@@ -67,10 +68,15 @@ export class TranslatesStore {
 
   /**
    * Writes the whole part without reading it first, for callers that know all of it or replace the document. A damaged
-   * part has been copied when it was read.
+   * part has been copied when it was read. `base` is the version that was changed, if the part may have been read since.
    */
-  replace(document: DocumentPlace, translates: Translates, otherParts: DataPart[] = []): Promise<Translates> {
-    return this.#inTurn(document, () => this.#save(document, translates, otherParts))
+  replace(
+    document: DocumentPlace,
+    translates: Translates,
+    otherParts: DataPart[] = [],
+    base?: Translates,
+  ): Promise<Translates> {
+    return this.#inTurn(document, () => this.#save(document, translates, otherParts, base))
   }
 
   /** Calls the listener after each stored change, whoever made it. Returns a function that removes the listener. */
@@ -88,15 +94,16 @@ export class TranslatesStore {
     return result
   }
 
-  async #save(document: DocumentPlace, translates: Translates, otherParts: DataPart[]) {
-    const parts = [...otherParts, { fileName: PART, contents: [...translates] }]
+  async #save(document: DocumentPlace, translates: Translates, otherParts: DataPart[], base?: Translates) {
+    const part = { fileName: PART, contents: [...translates], ...(base && { base: [...base] }) }
+    const parts = [...otherParts, part]
     await this.#host.file.saveFileData(document.path, parts, document.workspaceId)
     this.#changes.emit(keyOf(document), translates)
     return translates
   }
 
-  async #load({ path, workspaceId }: DocumentPlace): Promise<Translates> {
-    const parts = await this.#host.file.readFileData(path, PART, workspaceId)
+  async #load({ path, workspaceId }: DocumentPlace, isForEditing: boolean): Promise<Translates> {
+    const parts = await this.#host.file.readFileData(path, PART, workspaceId, isForEditing)
     const pairs = storedPairs.safeParse(parts[PART])
     if (!pairs.success) {
       const copy = { fileName: PART, ext: 'json.damaged', contents: parts[PART] }

@@ -33,6 +33,8 @@ export class SessionStorage {
   readonly #translates: TranslatesStore
   /** Other parts that are stored with the next write of the lists, by name. */
   readonly #otherParts = new Map<string, DataPart>()
+  /** Whether a load has read the parts, or is reading them, and the session doesn't show them yet. */
+  #isLoadPending = false
   /** Whether a write has failed halfway, so that the lists on the disk are unknown. */
   #isDiskUncertain = false
 
@@ -124,15 +126,17 @@ export class SessionStorage {
     await this.settled()
     const { file, lists } = this.#session
     const read = async (name: string) =>
-      (await this.#host.file.readFileData(file.path, name, file.workspaceId))[name]
+      (await this.#host.file.readFileData(file.path, name, file.workspaceId, true))[name]
     // The parts are read separately, so that a damaged style doesn't hide the transcript.
+    this.#isLoadPending = true
     const [translates, transcript, ...others] = await Promise.allSettled([
-      this.#translates.read(file),
+      this.#translates.read(file, true),
       ...[TRANSCRIPT_PART, ARTICLES_PART, STATE_PART, STYLE_PART, TRANSLATION_STYLE_PART].map(read),
     ])
     if (!isCurrent()) return
     // The user has changed the lists in the meantime.
     if (this.#lists.isSaving || this.#session.lists !== lists) return this.load()
+    this.#isLoadPending = false
 
     const [articles, state, style, translationStyle] = others.map(valueOrNothing)
     this.#articles.stored = readStoredMap(articles)
@@ -158,11 +162,15 @@ export class SessionStorage {
     const hasNewTranslations = this.#isDiskUncertain || translates !== before.translates
     const otherParts = [...this.#otherParts.values()]
     const transcriptInfo = hasNewCues ? serializeTranscriptList(transcript) : undefined
+    // The host takes what was read last for the version that was changed.
+    const base = this.#isLoadPending ? before : undefined
+    const transcriptBase = base && { base: serializeTranscriptList(base.transcript) }
     const parts = transcriptInfo
-      ? [{ fileName: TRANSCRIPT_PART, contents: transcriptInfo }, ...otherParts]
+      ? [{ fileName: TRANSCRIPT_PART, contents: transcriptInfo, ...transcriptBase }, ...otherParts]
       : otherParts
     this.#isDiskUncertain = true
-    if (hasNewTranslations) await this.#translates.replace(file, new Map(translates), parts)
+    if (hasNewTranslations)
+      await this.#translates.replace(file, new Map(translates), parts, base && new Map(base.translates))
     else if (parts.length) await this.#write(parts)
     this.#isDiskUncertain = false
     for (const part of otherParts)
