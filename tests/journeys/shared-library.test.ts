@@ -1,5 +1,5 @@
 // Two installations work in one library folder, as on a network drive.
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -70,12 +70,15 @@ test('all that two people type into one text at the same time is in it, or was k
   const write = async ({ page }: typeof here, name: string, line: string, pauseMs: number) => {
     await page.getByRole('article').filter({ hasText: 'plan' }).click()
     const text = page.getByRole('main').getByLabel('Editor area, start typing to edit')
+    const stores = await storesOf(page)
     await text.getByText(line).click()
     for (let count = 0; count < 20; count++) {
       const word = ` ${name}${count}.`
       await page.keyboard.press('End')
       await page.keyboard.insertText(word) // A save in the middle of a word could part it.
       typed.push(word)
+      // Both change the list of documents too, so each window often loads what the other has stored.
+      await stores.evaluate(({ dataStore }, name) => dataStore.updateFileData({ name }, 'plan'), word)
       await page.waitForTimeout(pauseMs)
     }
   }
@@ -88,20 +91,20 @@ test('all that two people type into one text at the same time is in it, or was k
   await expect.poll(missing).toEqual([])
 })
 
-test('marks that two people make in one PDF are all kept when both close it at once', async () => {
-  const here = await startApp({ documents: [fixturePdf('geometry')] })
-  const there = await startBeside(join(here.userData, 'Sivu.library'))
-  const apps = [here, there]
-  for (const { page } of apps) await page.getByRole('article').first().click()
-  const mark = async ({ page }: typeof here, line: number) => {
-    await highlightLine(page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first())
-  }
-  await Promise.all(apps.map((app, index) => mark(app, 1 + index)))
-  await Promise.all(apps.map((app, index) => mark(app, 3 + index)))
-  await Promise.all(apps.map(({ page }) => page.getByRole('button', { name: 'Close tab' }).last().click()))
-  const marks = () =>
-    (here.readJson('Sivu.library/pdf/geometry/annotations.json') as { text: string }[])
-      .map(({ text }) => /line (\d)/.exec(text)?.[1])
-      .sort()
-  await expect.poll(marks).toEqual(['1', '2', '3', '4'])
+test('a mark that another computer has stored stays when the tab closes right after a new one', async () => {
+  const app = await startApp({ documents: [fixturePdf('geometry')] })
+  const { page } = app
+  const path = 'Sivu.library/pdf/geometry/annotations.json'
+  const marks = () => (existsSync(join(app.userData, path)) ? (app.readJson(path) as { id: string }[]) : [])
+  const highlight = (line: number) =>
+    highlightLine(page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first())
+  await page.getByRole('article').first().click()
+  await highlight(1)
+  await expect.poll(marks).toHaveLength(1)
+  const [first] = marks()
+  writeFileSync(join(app.userData, path), JSON.stringify([{ ...first, id: 'there' }, first]))
+  await highlight(2)
+  await page.getByRole('button', { name: 'Close tab' }).last().click()
+  await expect.poll(marks).toHaveLength(3)
+  expect(marks().map(({ id }) => id)).toEqual(expect.arrayContaining(['there', first?.id]))
 })
