@@ -38,8 +38,8 @@ export interface StoredAgentService {
   /** Whether the user has added the service. Only such a service can be deleted. */
   custom: boolean
   /**
-   * Whether the service came from a backup while others were in use here. It is listed after those, because questions
-   * for which no service is chosen go to the first one.
+   * Whether the service came from a backup while others were in use here. It gets no text until the user has chosen or
+   * edited it.
    */
   isRestored?: boolean
 }

@@ -132,6 +132,11 @@ test('after a foreign backup, questions still go to the service that answered th
   await input.fill('Why?')
   await input.press('Enter')
   await page.getByRole('log').getByText('The local whale answers.').waitFor()
+  own.stop()
+  const unanswered = await page.evaluate(() =>
+    SIVU.agent.streamChat({ messages: [{ role: 'user', content: 'And now?' }], mode: 'service' }),
+  )
+  expect(unanswered.success).toBe(false)
   expect(await stranger.log()).toEqual([])
 })
 

@@ -93,7 +93,7 @@ export function pickPreferredServiceModel(
   serviceId?: string,
   modelId?: string,
 ): { service: AgentService; model: AgentServiceModel } | null {
-  const service = serviceId ? services.find(({ id }) => id === serviceId) : services[0]
+  const service = services.find(({ id, isRestored }) => (serviceId ? id === serviceId : !isRestored))
   const model = service?.models?.find(({ id }) => id === modelId) ?? service?.models?.[0]
   return service && model ? { service, model } : null
 }

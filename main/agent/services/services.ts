@@ -10,6 +10,7 @@ import {
   getServiceAvailability,
   listServices,
   OLLAMA,
+  pickUnchosen,
   updateService,
 } from '../../plugins'
 import { reply } from '../reply'
@@ -139,7 +140,7 @@ async function resolveRuntime(rule: ModeRule, serviceId: string, modelId: string
 
 function chooseService(rule: ModeRule, services: AgentService[], serviceId: string): AgentService {
   const eligible = services.filter((service) => service.available && service[rule.support])
-  const [first] = eligible
+  const first = serviceId ? eligible[0] : pickUnchosen(eligible)
   if (!first) throw new CodedError('noService', {}, { message: rule.whenNone })
   if (!serviceId) return first
   const chosen = eligible.find(({ id }) => id === serviceId)

@@ -23,6 +23,10 @@ export const getRerankModels = (service: StoredAgentService): AgentServiceModel[
 const modelsOf = ({ models }: StoredAgentService, type: AgentModelType) =>
   models.filter((model) => model.type === type)
 
+/** Returns the service that gets a text for which the user has chosen none. */
+export const pickUnchosen = <Service extends StoredAgentService>(services: Service[]): Service | undefined =>
+  services.find(({ isRestored }) => !isRestored)
+
 export const isServiceUsable = ({ id, needApiKey, apiKey }: StoredAgentService): boolean =>
   id === OLLAMA || !needApiKey || apiKey !== ''
 

@@ -20,7 +20,10 @@ export const isServiceFile = (content: unknown): content is ServiceFile =>
 export const storedServices = (file: unknown): Map<string, StoredAgentService> =>
   byId(isServiceFile(file) ? file.services.filter(isRecord).map(normalizeService) : [])
 
-/** Returns the default services and the stored ones by id, in the order in which they are listed. */
+/**
+ * Returns the default services and the stored ones by id, in the order in which they are listed. Restored ones come last,
+ * because plugins may use the first that they are given.
+ */
 export function allServices(file: unknown): Map<string, StoredAgentService> {
   const services = byId([...defaultServices.map(normalizeService), ...storedServices(file).values()])
   return byId(partition([...services.values()], ({ isRestored }) => !isRestored).flat())

@@ -35,7 +35,7 @@ test.each<[string, Service, Service]>([
   expect(findNewAddresses(file(theirs), file(own))).toEqual([])
 })
 
-test('beside services in use, others are listed last and named, and no default service gets another address', () => {
+test('beside services in use, others wait to be chosen and are named, and no default service gets another address', () => {
   const backup = file(
     { id: 'new', ...strange },
     { id: 'groq', ...strange },

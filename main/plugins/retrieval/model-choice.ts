@@ -4,7 +4,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { AgentServiceModel, StoredAgentService } from '../../../bridge/ai'
 import { readSetting } from '../../host'
-import { getEmbeddingModels, getRerankModels, isServiceUsable, listServices } from '../services'
+import { getEmbeddingModels, getRerankModels, isServiceUsable, listServices, pickUnchosen } from '../services'
 
 export interface ModelChoice {
   service: StoredAgentService
@@ -38,7 +38,7 @@ async function choose(
   )
   const serviceId = textOf(wanted.serviceId) || textOf(setting.serviceId)
   // There is no fallback to another service, because the text of a document may only be sent to the chosen one.
-  const service = serviceId ? services.find(({ id }) => id === serviceId) : services[0]
+  const service = serviceId ? services.find(({ id }) => id === serviceId) : pickUnchosen(services)
   const models = service ? modelsOf(service) : []
   const modelId = textOf(wanted.modelId) || textOf(setting.modelId)
   const model = models.find(({ id }) => id === modelId) ?? models[0]

@@ -8,6 +8,7 @@ export {
   isServiceUsable,
   OLLAMA,
   OLLAMA_URL,
+  pickUnchosen,
 } from '../../host'
 export { fetchService, jsonHeaders, receive, serviceEndpoint } from './fetch-service'
 export { createService, deleteService, listServices, updateService } from './registry'

@@ -62,7 +62,13 @@ export async function updateService(
   const services = await changeServices((services) => {
     const stored = services.get(id)
     if (!stored) throw new Error(`Service ${serviceId} not found`)
-    const service = normalizeService({ ...stored, ...changes, id, provider: stored.provider })
+    const service = normalizeService({
+      ...stored,
+      ...changes,
+      id,
+      provider: stored.provider,
+      isRestored: false,
+    })
     const apiKey = changes.apiKey === undefined ? stored.apiKey : protectKey(textOf(changes.apiKey))
     services.set(id, { ...service, apiKey })
   })

@@ -1,6 +1,6 @@
 // Chooses the AI service and model for the texts and for the pictures of a video.
 import type { AgentService, AgentServiceModel } from '../../../bridge/ai'
-import { getChatModels, isServiceUsable } from '../../plugins'
+import { getChatModels, isServiceUsable, pickUnchosen } from '../../plugins'
 
 export interface ServiceChoice {
   service: AgentService
@@ -67,8 +67,9 @@ function chooseService(
       modelsOf(service).length &&
       isCandidate(service),
   )
-  if (!candidates.length) throw new Error(messages.noCandidate)
-  const service = wantedService ? candidates.find(({ id }) => id === wantedService) : candidates[0]
+  const first = wantedService ? candidates[0] : pickUnchosen(candidates)
+  if (!first) throw new Error(messages.noCandidate)
+  const service = wantedService ? candidates.find(({ id }) => id === wantedService) : first
   if (!service)
     throw new Error(
       messages.noService(
