@@ -299,6 +299,8 @@ export const requests = {
   >(),
   'file.getData': request<[workspaceId?: string], LibraryFileRecord[]>(),
   'file.updateData': request<[list: LibraryFileRecord[], libraryFolder?: string]>(),
+  /** Gives the current library its damaged lists back, as far as possible. */
+  'file.repairLists': request<[]>(),
   'file.getArxivPapers': request<[], OpenRecord[]>(),
   'file.updateArxivPapers': request<[list: OpenRecord[]]>(),
   'file.getNoteData': request<[], NoteData[]>(),

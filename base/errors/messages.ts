@@ -32,6 +32,8 @@ export const errorMessages = {
   fileWithoutText: () => 'The file holds no text',
   /** For instance on a drive that isn't plugged in. */
   libraryMissing: ({ path }: { path: string }) => `The library folder is missing: ${path}`,
+  /** A list in the root of the library. `file.repairLists` gives it its records back. */
+  listDamaged: ({ name }: { name: string }) => `${name} is damaged`,
   linkNotRead: () => 'The link could not be read',
   linkNotSaved: () => '保存链接失败',
   nameTaken: ({ name }: { name: string }) => `"${name}" exists already`,

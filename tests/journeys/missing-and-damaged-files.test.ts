@@ -121,6 +121,20 @@ test('a note is saved before the application ends, also when it has to wait for 
   expect(JSON.parse(readFileSync(notes, 'utf8'))).toMatchObject([{ title: 'X' }])
 })
 
+test('a library whose lists are damaged gets its documents and folders back', async () => {
+  const userData = createUserData()
+  const library = join(userData, 'Sivu.library')
+  const folder = { folderId: 'f', pid: '', name: 'Shapes', level: 0 }
+  writeFileSync(join(library, '.folder.json.last-good'), JSON.stringify([folder]))
+  copyFileSync(join(library, 'file.json'), join(library, '.file.json.last-good'))
+  for (const name of ['file.json', 'folder.json']) writeFileSync(join(library, name), '')
+  const { page } = await startApp({ userData })
+  await page.getByRole('alert').getByRole('button', { name: 'Repair' }).click()
+  await page.getByRole('article').filter({ hasText: 'geometry' }).waitFor()
+  await page.getByRole('treeitem', { name: 'Shapes' }).waitFor()
+  expect(await page.getByRole('alert').filter({ hasText: 'Load failed' }).count()).toBe(0)
+})
+
 test('damaged records and files are named, and the rest of the library works', async () => {
   const userData = createUserData()
   const store = (name: string, list: unknown[]) =>

@@ -18,7 +18,7 @@ export async function usableRecords<T>(
   schema: RecordSchema | undefined,
 ): Promise<T[]> {
   if (content === null || content === undefined) return []
-  if (!Array.isArray(content)) throw new TypeError(`A list was expected in ${path}`)
+  if (!Array.isArray(content)) throw new SyntaxError(`A list was expected in ${path}`)
   if (!schema) return content
   const usable: T[] = []
   const damaged: unknown[] = []

@@ -31,6 +31,9 @@ const COVER_DELAY_MS = 1500
 const ARCHIVE_DELAY_MS = 1000
 const MAX_ICON_BYTES = 1024 * 1024
 
+/** The file beside a saved page that holds its record. */
+export const LINK_RECORD = 'meta.json'
+
 const READ_METADATA = `({
   title: document.title,
   description: document.querySelector('meta[name="description"]')?.content ?? '',
@@ -124,7 +127,7 @@ async function storePage(page: HiddenPage, capture: Capture): Promise<LibraryFil
     favicon,
     classify: 'link',
   }
-  await writeJson(join(folder, 'meta.json'), record, 2)
+  await writeJson(join(folder, LINK_RECORD), record, 2)
   noteNewDocument(library, folder)
   if (favicon.startsWith('http')) {
     storeIcon(favicon, url, folder).catch((error) => appLogger.warn('下载favicon失败:', error))

@@ -2,7 +2,7 @@
 // computers can work in one folder. The host remembers each file as the window last read or stored it. When the disk
 // holds something else at the next save, both versions are merged, and the window is told to read the file again.
 import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import { Emitter } from '../../../base/emitter'
 import { CodedError } from '../../../base/errors/coded-error'
@@ -25,6 +25,7 @@ import {
 import { requireLibraryFolder } from '../disk/library-presence'
 import { ReplacedFiles } from '../disk/replaced-files'
 import { KnownContent } from './known-content'
+import { keepLastGood } from './last-good'
 import { isLibraryList } from './library-lists'
 import { mergeContents } from './merge-contents'
 
@@ -56,7 +57,9 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
     const known = knownFiles.get(file)
     const stamp = await stampOfFile(file)
     requireKnownList(shared, known, stamp)
-    const content = await read()
+    const content = await read().catch((error) => {
+      throw error instanceof SyntaxError && isLibraryList(shared.path) ? damagedList(file, error) : error
+    })
     const isSameFile = (await stampOfFile(file)) === stamp && knownFiles.get(file) === known
     if (!isSameFile && reads < MAX_READS) continue
     remember(file, { stamp: isSameFile ? stamp : NEWER, content: new KnownContent(content) })
@@ -64,6 +67,10 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
     return content
   }
 }
+
+/** The window offers to repair the lists of the library when it gets this error. */
+const damagedList = (path: string, cause: SyntaxError) =>
+  new CodedError('listDamaged', { name: basename(path) }, { message: cause.message, cause })
 
 interface SaveOptions {
   indent?: 0 | 2
@@ -271,7 +278,9 @@ async function packKnownFiles() {
   for (const [file, { stamp, content }] of knownFiles) {
     if (content.isPacked) continue
     const text = await readFile(file).catch(() => undefined) // This saves serialising the content again.
-    await content.pack((await stampOfFile(file).catch(() => undefined)) === stamp ? text : undefined)
+    const isKnown = (await stampOfFile(file).catch(() => undefined)) === stamp
+    await content.pack(isKnown ? text : undefined)
+    if (isKnown && text) await keepLastGood(file, text)
   }
 }
 

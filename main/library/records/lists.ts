@@ -25,6 +25,7 @@ import { writtenInLibrary } from '../disk/library-presence'
 import { readShared, saveShared } from '../lists/shared-files'
 import { localizeForeign } from '../sync/merge/localize'
 import { currentLibrary, isLibrary } from '../workspaces/workspace-list'
+import { repairLists } from './list-repair'
 
 export const listRequests = {
   'file.getData': async (workspaceId) => {
@@ -37,6 +38,7 @@ export const listRequests = {
     if (library && !isLibrary(library)) throw new Error(`"${library}" is no library`)
     await writeLibraryFileIndex(requireList(list), library || undefined)
   },
+  'file.repairLists': async () => repairLists(await currentLibrary()),
   'file.getPdfFile': async (fileId) => {
     const file = (await readLibraryFileIndex()).find((record) => String(record.fileId) === String(fileId))
     const workspaceFilePath = file?.path && inside(getLibraryPath(), file.path)

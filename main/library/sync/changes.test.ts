@@ -245,6 +245,7 @@ test('JSON documents are copied as they are, and what is hidden, unpacked, linke
     'media/m/m_16000.wav': '',
     '.replaced/time/a.md': '',
     'tags.json.damaged-12': '',
+    '.tags.json.last-good': '[]',
   })
   symlinkSync(userDataFolder(), join(a.path, 'link'))
   await sync(a)

@@ -143,8 +143,8 @@ const holdsRecord = (entries: ReadonlyMap<string, unknown>) =>
 
 const isHiddenFile = (name: string) => name.startsWith('.')
 
-/** The names of incomplete files on either side, and of damaged files that were put aside. */
-const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged(-[0-9a-f]+)?$/
+/** The names of incomplete files on either side, of damaged files that were put aside, and of last good versions. */
+const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged(-[0-9a-f]+)?$|^\..+\.json\.last-good$/
 
 /**
  * The uncompressed copy of a recording for speech recognition, which is larger than the original and can be made again.

@@ -27,6 +27,10 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   emptyWorkspace: ['sivu5157', '「{{name}}」中还没有可导出的内容。'],
   fileWithoutText: ['sivu5250', '此文件不包含文本。'],
   libraryMissing: ['sivu2501', '“{{path}}”不存在。请连接它所在的磁盘或将文件夹放回原处，然后重试。'],
+  listDamaged: [
+    'sivu5428',
+    '“{{name}}”已损坏。如果工作空间的文件夹仍在同步，请等同步完成后重试。否则可以修复：Sivu 会使用最近的完好版本，并找回文件夹中的文档。',
+  ],
   linkNotRead: ['sivu1356', '链接解析失败'],
   linkNotSaved: ['sivu3956', '保存链接失败'],
   nameTaken: ['sivu5006', '“{{name}}”已存在。'],
