@@ -52,8 +52,11 @@ async function mergeLists(
     const versions = { base: before.get(id), own: ours.get(id), disk: theirs.get(id) }
     if (!ours.has(id) || !theirs.has(id)) {
       const left = versions.own ?? versions.disk
-      if (!before.has(id) || !isSame(withoutReading(left), withoutReading(versions.base)))
-        merged.set(id, left)
+      const isAdded = !before.has(id)
+      const isChanged = !isAdded && !isSame(withoutReading(left), withoutReading(versions.base))
+      // A changed document or folder stays deleted: it is in the trash by now, or its files are gone.
+      if (isAdded || (isChanged && !byField)) merged.set(id, left)
+      else if (isChanged) lost.push(left)
     } else {
       merged.set(id, byField ? mergeFields(versions, strategy, lost) : mergeValues(versions, strategy, lost))
     }

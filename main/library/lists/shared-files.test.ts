@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, utimesSync, w
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { CodedError } from '../../../base/errors/coded-error'
-import type { FolderRecord, LibraryFileRecord, NoteData } from '../../../bridge/records'
+import type { FolderRecord, LibraryFileRecord, NoteData, TrashEntry } from '../../../bridge/records'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
@@ -66,6 +66,27 @@ test('what two computers add, change and delete in one list is all kept, and del
   ])
   expect(changes).toEqual([place.library])
   expect(readdirSync(place.library)).toEqual(['file.json'])
+})
+
+test('a document that was deleted elsewhere stays deleted when it is changed here, unless it is restored or added again', async () => {
+  const entry = { id: 'restored', classify: 'pdf', originalData: pdf('restored') } as TrashEntry
+  const listed = [pdf('deleted'), pdf('moved')]
+  storeElsewhere('file.json', listed)
+  storeElsewhere('trash.json', [entry])
+  await ask('file.getLibraryIndex')
+  storeElsewhere('file.json', [])
+  storeElsewhere('trash.json', [{ ...entry, id: 'moved', originalData: pdf('moved') }])
+  const tagged = listed.map((file) => ({ ...file, tags: ['t'] }))
+  await ask('file.updateData', tagged)
+  expect(stored('file.json')).toEqual([])
+  expect(keptAside()).toEqual([tagged])
+
+  await ask('file.saveLibraryIndex', { files: [pdf('restored'), ...tagged], trash: [] })
+  expect(stored('file.json')).toEqual([pdf('restored')])
+  expect(stored('trash.json')).toMatchObject([{ id: 'moved' }])
+  await ask('file.getLibraryIndex')
+  await ask('file.updateData', [pdf('deleted'), pdf('restored')])
+  expect(stored('file.json')).toEqual([pdf('deleted'), pdf('restored')])
 })
 
 test('until the window has read the merged list, each save is merged with it', async () => {

@@ -101,7 +101,7 @@ export class LibraryWalk {
     if (!remote && (isUnpackedBook(path) || !this.options.createsRemoteFolders)) return
     const scanning = scanFolder(join(run.library, path))
     const mayBeDeleted = DOCUMENT_FOLDER.test(path) && this.#index.isUnlisted(path)
-    if (mayBeDeleted && (isBeingErased(run.library, path) || holdsRecord(await scanning))) return
+    if (mayBeDeleted && (holdsRecord(await scanning) || isBeingErased(run.library, path))) return
     const [subfolder, localEntries] = await Promise.all([
       remote ? RemoteFolder.list(run, path) : RemoteFolder.create(run, path),
       scanning,
