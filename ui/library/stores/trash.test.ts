@@ -97,6 +97,25 @@ test('a document that another computer is moving into the trash is not restored'
   expect(library.shelf().trash).toEqual([entry])
 })
 
+test('a document whose move was half stored at the start is in the trash when the other half follows', async () => {
+  const library = createLibrary()
+  const shelf = library.shelf()
+  const [loose, filed] = shelf.files as [LibraryFileRecord, LibraryFileRecord]
+  shelf.trash = [toTrashEntry(loose)]
+  const stores = await open(library.answers)
+  await stores.session.flush()
+  expect(everything(library)).toEqual(['filed', 'folder', 'loose'])
+  shelf.files = [filed]
+  await stores.session.reload()
+  await stores.session.flush()
+  expect(shelf).toMatchObject({ files: [filed], trash: [{ id: 'loose' }] })
+
+  await stores.dataStore.removeCompletelyFile(stores.dataStore.trashData)
+  await stores.session.reload()
+  await stores.session.flush()
+  expect(shelf.trash).toEqual([])
+})
+
 test('a move that failed is completed when its lists can be stored again', async () => {
   const library = createLibrary()
   const saveIndex = vi.fn(library.answers['file.saveLibraryIndex'])

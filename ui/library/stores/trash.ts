@@ -14,6 +14,8 @@ import type { LibraryLists } from './library-lists'
 export class LibraryTrash {
   readonly #moves = new Set<Promise<void>>()
   #areDuplicatesResolved = false
+  /** The entries that `#resolveDuplicates` has restored, while their documents and folders stay in the library. */
+  #restoredDuplicates: TrashEntry[] = []
 
   constructor(
     private readonly host: Sivu,
@@ -21,9 +23,13 @@ export class LibraryTrash {
     private readonly lists: LibraryLists,
   ) {
     session.register({
-      reload: () => this.#resolveDuplicates(),
+      reload: () => {
+        this.#returnLateMoves()
+        this.#resolveDuplicates()
+      },
       leave: () => {
         this.#areDuplicatesResolved = false
+        this.#restoredDuplicates = []
       },
     })
   }
@@ -101,16 +107,36 @@ export class LibraryTrash {
     const { files, trash, folders } = this.lists
     if (this.#areDuplicatesResolved || ![files, trash, folders].every((list) => list.isOpen)) return
     this.#areDuplicatesResolved = true
+    this.#restoredDuplicates = this.#inLibrary(trash.value)
+    // Nothing waits for this write. `SessionNotice` shows when it fails.
+    markHandled(this.restore(this.#restoredDuplicates))
+  }
+
+  /**
+   * Earlier versions, and programs that synchronise folders, store the lists of a move one by one. If such a move was half
+   * stored at the first load, its documents leave the library later, and would then be in no list.
+   */
+  #returnLateMoves() {
+    const { files, trash, folders } = this.lists
+    if (!this.#restoredDuplicates.length || ![files, trash, folders].every((list) => list.isOpen)) return
+    const live = this.#inLibrary(this.#restoredDuplicates)
+    const late = without(without(this.#restoredDuplicates, live), trash.value)
+    this.#restoredDuplicates = live
+    const folderIds = late.flatMap((entry) => entry.folders ?? []).map(({ folderId }) => folderId)
+    if (late.length) markHandled(this.moveIn(late, new Set(folderIds)))
+  }
+
+  /** Returns the entries of which the library has the document, the folder, or a part of the folder's content. */
+  #inLibrary(entries: TrashEntry[]): TrashEntry[] {
+    const { files, folders } = this.lists
     const liveFiles = new Map(files.value.map((file) => [file.fileId, file]))
     const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
-    const isLive = (entry: TrashEntry) => {
+    const isInPlace = ({ fileId, folderId }: LibraryFileRecord) =>
+      liveFiles.get(fileId)?.folderId === folderId
+    return entries.filter((entry) => {
       if (!isFolderEntry(entry)) return liveFiles.has(entry.id)
-      const isInPlace = ({ fileId, folderId }: LibraryFileRecord) =>
-        liveFiles.get(fileId)?.folderId === folderId
       return liveFolders.has(entry.id) || documentsOf(entry).some((file) => file.folderId && isInPlace(file))
-    }
-    // Nothing waits for this write. `SessionNotice` shows when it fails.
-    markHandled(this.restore(trash.value.filter(isLive)))
+    })
   }
 
   /** Deletes for good. Returns whether all files are gone from the disk. */
@@ -123,6 +149,7 @@ export class LibraryTrash {
     if (trash.isUnsaved) await this.session.flush()
     if (trash.failure) throw trash.failure
     const erased = this.#stored(entries)
+    this.#restoredDuplicates = without(this.#restoredDuplicates, erased)
     const liveFolders = new Set(folders.value.map(({ folderId }) => folderId))
     const folderIds = erased
       .flatMap((entry) => entry.folders ?? [])
