@@ -151,6 +151,12 @@ test('a list that was changed before the last read is merged with what was read'
   expect(keptAside()).toEqual([[newer]])
 })
 
+test('the first list of a library is stored, also if it was changed before the last read', async () => {
+  await ask('file.getNoteData')
+  await ask('file.updateNoteData', [note('n', 'First', 1)], undefined, [])
+  expect(stored('noteData.json')).toEqual([note('n', 'First', 1)])
+})
+
 test('translations that two computers add to one document are all kept, and deleted ones stay deleted', async () => {
   const [document, part] = ['/media/a/a.mp4', 'media/a/translates.json']
   const translates = (...names: string[]) => names.map((name) => [name, [{ text: name }]])

@@ -84,12 +84,15 @@ interface SaveOptions {
 export async function saveShared(shared: SharedFile, content: unknown, options: SaveOptions = {}) {
   const file = join(shared.library, shared.path)
   // This is remembered before the save waits for others, because a newer save may take its place in the queue.
-  if (options.base !== undefined) remember(file, { stamp: NEWER, content: new KnownContent(options.base) })
+  if (options.base !== undefined) {
+    const stamp = knownFiles.get(file)?.stamp && NEWER // Without a file there is no newer version.
+    remember(file, { stamp, content: new KnownContent(options.base) })
+  }
   await replaceShared(file, () => mergeForSave(shared, content, options))
   await noteUse(shared)
 }
 
-export interface ListSave extends SaveOptions {
+export interface ListSave extends Omit<SaveOptions, 'base'> {
   /** The name of a list in the library's root. */
   path: string
   content: unknown
