@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, inject, test } from 'vitest'
 import type { WorkspaceRecord } from '../../bridge/records'
 import type { Sivu } from '../../bridge/sivu'
+import { isLibraryList } from '../../main/library/lists/library-lists'
 import { Folder } from '../../main/library/sync/testing/folder'
 import { startApp } from '../app'
 import { fixturePdf, type StoredDocument, writeLibrary } from '../pdf-library'
@@ -107,6 +108,25 @@ test('a restore on a new computer waits for a missing drive, shows the old docum
   await page.getByText('All workspaces are restored').waitFor()
   await page.getByText('paper', { exact: true }).first().waitFor()
   expect(elsewhere.list(WORKSPACE_LIST)).toMatchObject([{ name: 'Bench' }, { name: 'Films' }])
+})
+
+test('a library that loses its lists while it is open can be restored, although changes cannot be saved', async () => {
+  const { userData, backup, library } = prepare([fixturePdf('paper')])
+  userData.write({ 'SivuData/setting.json': { language: 'en', backup: { targetPath: backup.path } } })
+  const app = await startApp({ userData: userData.path })
+  const { page } = app
+  const workspaces = app.readJson(WORKSPACE_LIST) as WorkspaceRecord[]
+  await page.evaluate((list) => SIVU.file.backupAll(list), workspaces)
+  for (const name of library.names().filter((one) => isLibraryList(one))) rmSync(join(library.path, name))
+  await page.getByRole('treeitem', { name: 'paper' }).press('F2')
+  await page.keyboard.type('Unsaved')
+  await page.keyboard.press('Enter')
+  await page.getByRole('treeitem', { name: 'Unsaved' }).waitFor()
+
+  await openBackupPage(page)
+  await restore(page)
+  await page.getByText('All workspaces are restored').waitFor()
+  await page.getByRole('treeitem', { name: 'paper' }).waitFor()
 })
 
 test('the window still works after a failed restore, and a partial one says what is missing before it reloads', async () => {

@@ -1,6 +1,7 @@
 import { Button, Group, Loader, Stack } from '@mantine/core'
 import { useEffect, useId, useState } from 'react'
 import { host } from '../../common/host'
+import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { BackupContent, ChosenFolders } from '../../common/types'
 import { confirm, Dialog, FormRow } from '../../kit'
@@ -23,6 +24,7 @@ interface RestoreSectionProps {
 
 export function RestoreSection({ restorePath, targetPath, lastBackupTime, onChoose }: RestoreSectionProps) {
   const t = useText()
+  const { workspaceStore } = useStores()
   const fieldId = useId()
   const [isRestoring, setRestoring] = useState(false)
   const [outcome, setOutcome] = useState<Outcome>()
@@ -48,7 +50,7 @@ export function RestoreSection({ restorePath, targetPath, lastBackupTime, onChoo
     if (!isSure) return
     setOutcome(undefined)
     setRestoring(true)
-    const result = await restoreBackup(restorePath, chosen)
+    const result = await restoreBackup(restorePath, chosen, workspaceStore.curWorkspace)
     if (result.status === 'done') return reloadAfterRestore()
     setOutcome(result)
     setRestoring(false)
