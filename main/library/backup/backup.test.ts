@@ -366,6 +366,17 @@ test('nothing is restored into the folder of a drive that is away, until it is b
   expect(await restoreBackup(backup.path)).toMatchObject({ success: true })
 })
 
+test('a workspace whose old place cannot be reached needs another one', async () => {
+  const [workspace] = createWorkspaces('Mine')
+  if (!workspace) throw new Error('A workspace was expected')
+  await backupAll([workspace])
+  writeFileSync(join(place.root, 'file'), '')
+  const path = join(place.root, 'file/Mine.library')
+  backup.write({ 'SivuData/workspace/workspace.json': [{ ...workspace, path }] })
+  userData.write({ 'SivuData/workspace/workspace.json': [] })
+  expect(await checkBackupType(backup.path)).toMatchObject({ places: [{ missingPath: path }] })
+})
+
 test.each<[string, () => void]>([
   ['a damaged list', () => backup.write({ 'Mine/tags.json': '[{"te' })],
   ['a list that is none', () => backup.write({ 'Mine/file.json': {} })],

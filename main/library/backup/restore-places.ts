@@ -64,14 +64,15 @@ export async function isDefaultLibraryUnused(): Promise<boolean> {
 
 /**
  * Returns whether a missing library seems to lie on a drive that isn't connected. Such a drive leaves either no folder,
- * in a place where only the system creates some, or an empty one. A library that was deleted leaves its parent folder.
+ * in a place where only the system creates some, or an empty one. A library that was deleted leaves its parent folder. A
+ * place that can't be read, such as another user's home folder, counts too, because nothing can be restored there.
  */
 async function isDriveAway(library: string): Promise<boolean> {
   if (isStrictlyInside(userDataFolder(), library) || (await isLibraryThere(library))) return false
   for (let folder = library; ; folder = dirname(folder)) {
-    const names = await readdir(folder).catch(ifMissing)
-    if (names) return !names.length || !(await isWritable(folder))
-    if (folder === dirname(folder)) return true
+    const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => error)
+    if (Array.isArray(names)) return !names.length || !(await isWritable(folder))
+    if (names.code !== 'ENOENT' || folder === dirname(folder)) return true
   }
 }
 

@@ -25,9 +25,11 @@ const isHidden = (place: string): boolean =>
   place.split(sep).some((name) => name.startsWith('.') || name.toLowerCase() === 'appdata') ||
   (process.platform === 'darwin' && isStrictlyInside(join(homedir(), 'Library'), place))
 
-/** Returns the path without links, even when its last folders don't exist yet. */
+/** Returns the path without links, even when its last folders don't exist yet or lie in another user's home folder. */
 async function realPlace(path: string): Promise<string> {
-  const existing = await realpath(path).catch(ifMissing)
+  const existing = await realpath(path).catch((error: NodeJS.ErrnoException) =>
+    ['EACCES', 'ENOTDIR'].includes(error.code ?? '') ? undefined : ifMissing(error),
+  )
   if (existing !== undefined) return existing
   return dirname(path) === path ? path : join(await realPlace(dirname(path)), basename(path))
 }
