@@ -40,6 +40,7 @@ describe.each([
     ['', 'The service sent no answer'],
     ['<html>\ndata: none\n<style>a {}</style>', 'a web page instead of an answer'],
     [`data: ${json('a')}\ndata: {"error":{"message":"overloaded"}}`, 'overloaded'],
+    ['data: {"error":{"message":"Prompt 超长"}}', 'The request is too long for the model: Prompt 超长'],
   ])('fails for %j', async (body, message) => {
     await expect(read(body)).rejects.toThrow(message)
   })

@@ -2,6 +2,7 @@
 import { CodedError } from '../../../base/errors/coded-error'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord } from '../../../base/values'
+import { errorInAnswer } from '../services'
 import type { WireForm } from './wire-forms'
 
 const EVENT_PREFIX = 'data:'
@@ -58,7 +59,8 @@ function parseRecord(json: string): Record<string, unknown> | undefined {
 
 function readPayload(payload: Record<string, unknown>, form: WireForm): string | undefined {
   const text = form(payload)
-  if (!text && payload.error) throw new Error(errorText(payload.error))
+  const error = text ? undefined : errorInAnswer(payload)
+  if (error) throw error
   return text
 }
 
@@ -67,10 +69,4 @@ function readWholeReply(reply: string, form: WireForm): string {
   if (text !== undefined) return text
   const found = reply.trimStart().startsWith('<') ? 'a web page instead of an answer' : 'no answer'
   throw new CodedError('answerMissing', {}, { message: `The service sent ${found}. Check its address.` })
-}
-
-function errorText(error: unknown): string {
-  if (typeof error === 'string') return error
-  const { message } = error as { message?: unknown }
-  return typeof message === 'string' && message ? message : JSON.stringify(error)
 }

@@ -12,4 +12,4 @@ export {
 } from '../../host'
 export { fetchService, jsonHeaders, receive, serviceEndpoint } from './fetch-service'
 export { createService, deleteService, listServices, updateService } from './registry'
-export { refusalOf, toServiceError, withoutKey } from './service-errors'
+export { errorInAnswer, refusalOf, toServiceError, withoutKey } from './service-errors'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { CodedError, reasonOf } from '../../../base/errors/coded-error'
-import { refusalOf, toServiceError } from './service-errors'
+import { errorInAnswer, refusalOf, toServiceError } from './service-errors'
 
 test.each([
   [401, '{"error":{"message":"No such key"}}', 'keyRefused', 'No such key'],
@@ -20,6 +20,18 @@ test.each([
   const error = refusalOf({ status }, answer)
   expect(error.message).toBe(`Provider request failed (${status}): ${answer}`)
   expect([error.code, error.detail]).toEqual([code, detail])
+})
+
+test.each([
+  'Range of input length should be [1, 30720]',
+  'length of prompt_tokens (29514) must be less than max_seq_len (8192)',
+  'Prompt 超长',
+  'Invalid request: Your request exceeded model token limit: 8192',
+])('"%s" means that the request is too long, also with status 200', (message) => {
+  const { code } = refusalOf({ status: 400 }, JSON.stringify({ error: { message } }))
+  expect(code).toBe('requestTooLong')
+  for (const payload of [{ error: { message } }, { code: 400, msg: message }])
+    expect(reasonOf(errorInAnswer(payload))).toEqual({ code: 'requestTooLong', values: {}, detail: message })
 })
 
 test.each([

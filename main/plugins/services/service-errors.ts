@@ -23,14 +23,38 @@ export function refusalOf(
 const EMPTY_BALANCE = /balance is insufficient|insufficient balance|余额不足|"code":\s*"?30001\b/i
 
 /** Services have many different messages for a request that is longer than the model allows. */
-const TOO_LONG =
-  /context[ _](?:length|window|size)|(?:prompt|input|request|message)s? (?:is|are) too (?:long|large)|too many (?:input )?tokens|maximum (?:context|input|prompt)|reduce the length|exceeds? the (?:model'?s )?(?:maximum|limit)/i
+const TOO_LONG = new RegExp(
+  [
+    /context[ _](?:length|window|size)/,
+    /(?:prompt|input|request|message)s? (?:is|are) too (?:long|large)/,
+    /too many (?:input )?tokens/,
+    /maximum (?:context|input|prompt)/,
+    /reduce the length/,
+    /exceeds? the (?:model'?s )?(?:maximum|limit)/,
+    /exceed(?:s|ed)? (?:the )?model token limit/,
+    /range of input length/,
+    /max_seq_len/,
+    /(?:prompt|tokens?|输入|上下文|文本|内容|消息)\s*(?:超长|过长)|长度超[出过]/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'i',
+)
 
 function refusal(status: number, answer: string, options: { detail: string; message: string }): CodedError {
   if (status === 401) return new CodedError('keyRefused', {}, options)
   if (status === 403 && EMPTY_BALANCE.test(answer)) return new CodedError('balanceTooLow', {}, options)
   if (status === 413 || TOO_LONG.test(answer)) return new CodedError('requestTooLong', {}, options)
   return new CodedError(status >= 500 ? 'serviceFailed' : 'serviceRefused', { status }, options)
+}
+
+/** Returns the error in a payload with status 200, or undefined when the payload tells of none. */
+export function errorInAnswer(payload: Record<string, unknown>): Error | undefined {
+  const words = messageIn(payload)
+  // Some services send this refusal without an `error` field.
+  if (words && TOO_LONG.test(JSON.stringify(payload)))
+    return new CodedError('requestTooLong', {}, { detail: shorten(words, MAX_WORDS_CHARS) })
+  return payload.error ? new Error(words || JSON.stringify(payload.error)) : undefined
 }
 
 function wordsOf(answer: string): string {
