@@ -109,6 +109,15 @@ export type ChatContentPart =
 export interface ChatRequestMessage {
   role: 'user' | 'assistant' | 'system'
   content: string | ChatContentPart[]
+  /** The id of the stored message. No service gets it. */
+  messageId?: string
+}
+
+/** Names a stored chat. */
+export interface ChatPlace {
+  signalId?: string
+  /** The document beside which the chat is stored. Without one, it is stored with the chats of the library. */
+  chatDocument?: DocumentPlace
 }
 
 /** The documents and passages that go with a question. A missing list counts as empty. */
@@ -122,7 +131,7 @@ export interface ContextPayload {
   [field: string]: unknown
 }
 
-export interface StreamChatRequest {
+export interface StreamChatRequest extends ChatPlace {
   /** By default, the first usable service. */
   serviceId?: string
   /** By default, the service's first chat model. */
@@ -146,6 +155,7 @@ export interface StreamChatRequest {
   contextMaxChars?: number
   /** "agent" by default. */
   mode?: ChatMode
+  /** The agent's session to resume. It is used only if it holds exactly the messages before the question. */
   sdkSessionId?: string
   outputFormat?: { type: 'json_schema'; schema: OpenRecord }
 }

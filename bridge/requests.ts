@@ -6,6 +6,7 @@ import type {
   AgentService,
   AgentServiceInput,
   ChatMode,
+  ChatPlace,
   DocumentContext,
   EmbeddingsOptions,
   EmbeddingsResult,
@@ -271,6 +272,8 @@ export const requests = {
     [chat: { signalId: string; mode?: ChatMode }],
     IpcResult<{ interrupted: boolean }>
   >(),
+  /** Removes what the agent has stored about a chat. To be called when the chat or messages of it are deleted. */
+  'agent.forgetChat': request<[chat: ChatPlace], IpcResult>(),
 
   'conversation.migrateLegacyChatList': request<
     [],

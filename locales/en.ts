@@ -1636,6 +1636,7 @@ export const enLocale = {
   sivu5425:
     '“{{path}}” isn’t there. Connect its drive and retry, or choose a folder. Otherwise it isn’t restored.',
   sivu5426: 'Restoring overwrites your current data and merges the lists of workspaces. Continue?',
+  sivu5427: 'The question was refused with the picture “{{name}}” and was sent without it.',
   sivu5428:
     '“{{name}}” is damaged. If the workspace’s folder is still being synced, wait until that is done and try again. Otherwise repair it: Sivu uses the last good version and lists the documents that it finds in the folder.',
   sivu5429: 'Repair',

@@ -1,8 +1,10 @@
 // Questions to the agent: the real SDK and its real process, and a service that answers by script.
+import { spawnSync } from 'node:child_process'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { AgentServiceInput } from '../../bridge/ai'
 import { startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { agentProcessesOf, isRunning } from '../processes'
@@ -23,12 +25,13 @@ beforeEach(() => {
 })
 afterAll(() => service.stop())
 
-const addService = (page: Page, sdkBaseURL = service.url) =>
+const addService = (page: Page, sdkBaseURL = service.url, more: Partial<AgentServiceInput> = {}) =>
   page.evaluate((service) => SIVU.agent.createService(service), {
     name: 'Stand-in',
     apiKey: KEY,
     sdkBaseURL,
     models: [{ id: 'plain' }],
+    ...more,
   })
 
 const question = (page: Page) => page.getByRole('textbox', { name: 'Enter your question...' })
@@ -117,6 +120,60 @@ test('with a service that knows only the OpenAI format, the chat offers normal m
   await page.getByRole('button', { name: 'Normal Mode' }).click()
   await page.getByRole('menuitem', { name: 'Agent Mode' }).click()
   await page.getByRole('button', { name: 'Agent Mode' }).waitFor()
+})
+
+test('the agent gets the chat as it is shown, whatever was deleted, stopped, asked in normal mode or refused', async ({
+  onTestFinished,
+}) => {
+  const blind = await startAgentService()
+  onTestFinished(() => blind.stop())
+  blind.limits.isBlind = true
+  const { page, userData } = await startApp()
+  await addService(page)
+  await addService(page, blind.url, { name: 'Blind' })
+  await page.getByText('Chat', { exact: true }).click()
+  const log = page.getByRole('log')
+  const askAgent = async (text: string, reply: string, from = service) => {
+    await ask(page, `${text} ${from.play({ think: 'Hm.', text: reply })}`)
+    await answer(page, reply).waitFor(TURN)
+    await page.getByRole('button', { name: 'Send' }).waitFor(TURN)
+  }
+  const filesWith = (text: string) =>
+    spawnSync('grep', ['-rl', text, join(userData, 'agent-home')]).stdout.toString()
+
+  await askAgent('My secret', 'A first answer')
+  expect(filesWith('My secret')).toContain('.jsonl')
+  await log.getByRole('button', { name: 'Delete' }).first().click()
+  await expect.poll(() => filesWith('My secret')).toBe('')
+
+  await page.getByRole('button', { name: 'Agent Mode' }).click()
+  await page.getByRole('menuitem', { name: 'Normal Mode' }).click()
+  await ask(page, 'A plain question')
+  await log.getByText('A plain answer.').waitFor()
+  await page.getByRole('button', { name: 'Normal Mode' }).click()
+  await page.getByRole('menuitem', { name: 'Agent Mode' }).click()
+
+  await ask(page, service.play({ text: 'Half an answer', end: 'hang' }))
+  await answer(page, 'Half an answer').waitFor(TURN)
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await askAgent('Continue', 'The other half')
+  expect(lastRequest()).toMatch(/A first answer.*A plain question.*A plain answer.*Half an answer.*Continue/)
+  expect(lastRequest()).not.toContain('My secret')
+
+  await page.getByRole('button', { name: 'plain', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Blind' }).hover()
+  await page.getByRole('menuitem', { name: 'plain', exact: true }).click()
+  await pastePicture(page)
+  await page.getByText('pixel.png').waitFor()
+  await askAgent('What is this?', 'A pixel', blind)
+  await log.getByText('refused with the picture “pixel.png”').waitFor()
+  const sent = () => JSON.stringify(blind.requests.at(-1)?.body.messages)
+  expect(sent()).toContain('The other half')
+
+  blind.limits.maxChars = sent().length
+  await askAgent('And a last question', 'The end', blind)
+  await log.getByText('oldest messages were left out').waitFor()
+  expect(sent()).toContain('A pixel')
 })
 
 /** Returns the ids of the agent's processes once half an answer is in the window. */

@@ -7,6 +7,9 @@
 //
 // The n-th request after the message with the marker gets the n-th step, and "Done." once the steps are used up.
 // The prompt of a subagent can carry a marker of its own.
+//
+// Like real services, it refuses the reasoning of others. With `limits` it also refuses pictures and long requests.
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -48,6 +51,7 @@ interface Block {
   tool_use_id?: string
   content?: string | Block[]
   is_error?: boolean
+  signature?: string
 }
 
 interface Message {
@@ -67,6 +71,12 @@ export interface AgentRequest {
   end: 'open' | 'answered' | 'closed'
 }
 
+interface Limits {
+  isBlind?: boolean
+  /** The length of all messages as JSON. */
+  maxChars?: number
+}
+
 export type AgentServiceStandIn = Awaited<ReturnType<typeof startAgentService>>
 
 /**
@@ -75,13 +85,16 @@ export type AgentServiceStandIn = Awaited<ReturnType<typeof startAgentService>>
  */
 export async function startAgentService(
   respond: (body: AgentRequest['body']) => Promise<Step | undefined> = async () => undefined,
+  limits: Limits = {},
 ) {
+  const signature = randomUUID()
   const scripts: ScriptStep[][] = []
   const requests: AgentRequest[] = []
   let answerCount = 0
 
   const server = createServer(async (request, response) => {
     const body = await readText(request).catch(() => '')
+    if (request.url?.endsWith('/chat/completions')) return answerPlainly(response)
     // The agent also sends "HEAD /" and asks for token counts. It works without answers to these.
     if (!body || !/^\/v1\/messages(\?|$)/.test(request.url ?? '')) return refuse(response, 404)
     const entry: AgentRequest = { headers: request.headers, body: JSON.parse(body), end: 'open' }
@@ -89,11 +102,13 @@ export async function startAgentService(
     response.on('close', () => {
       entry.end = response.writableEnded ? 'answered' : 'closed'
     })
+    const refusal = refusalOf(entry.body.messages, limits, signature)
+    if (refusal) return refuse(response, 400, refusal)
     const step = (await respond(entry.body)) ?? (await nextStep(scripts, entry.body.messages))
     if (step.refuseThinking && entry.body.thinking)
       refuse(response, 400, 'adaptive thinking is not supported')
     else if (step.status) refuse(response, step.status, step.message)
-    else await answer(response, step, entry.body.model, ++answerCount)
+    else await answer(response, { ...step, signature }, entry.body.model, ++answerCount)
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
 
@@ -101,6 +116,8 @@ export async function startAgentService(
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** The requests for messages, oldest first. A test may empty the list. */
     requests,
+    /** A test may change them. */
+    limits,
     /** Returns the marker to put into a question. */
     play: (...steps: ScriptStep[]) => `PLAY${scripts.push(steps) - 1}`,
     /** The results of the tools since the marker of the latest request. */
@@ -110,6 +127,18 @@ export async function startAgentService(
       server.closeAllConnections()
     },
   }
+}
+
+function refusalOf(messages: Message[], limits: Limits, signature: string): string | undefined {
+  const blocks = messages.flatMap(({ content }) => (typeof content === 'string' ? [] : content))
+  if (blocks.some((block) => block.type === 'thinking' && block.signature !== signature))
+    return 'messages.1.content.0: Invalid `signature` in `thinking` block'
+  if (limits.isBlind && blocks.some(({ type }) => type === 'image'))
+    return 'This model does not support image input'
+  const { length } = JSON.stringify(messages)
+  if (length > (limits.maxChars ?? Infinity))
+    return `prompt is too long: ${length} tokens > ${limits.maxChars} maximum`
+  return undefined
 }
 
 async function nextStep(scripts: ScriptStep[][], conversation: Message[]): Promise<Step> {
@@ -142,12 +171,24 @@ function toolResultsOf(messages: Message[]): ToolResult[] {
     }))
 }
 
+/** Answers a question in normal mode, which has another format. */
+function answerPlainly(response: ServerResponse) {
+  const piece = { choices: [{ delta: { content: 'A plain answer.' } }] }
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  response.end(`data: ${JSON.stringify(piece)}\n\ndata: [DONE]\n\n`)
+}
+
 function refuse(response: ServerResponse, status: number, message = 'Not found') {
   response.writeHead(status, { 'content-type': 'application/json' })
   response.end(JSON.stringify({ type: 'error', error: { type: 'api_error', message } }))
 }
 
-async function answer(response: ServerResponse, step: Step, model: string, number: number) {
+async function answer(
+  response: ServerResponse,
+  step: Step & { signature: string },
+  model: string,
+  number: number,
+) {
   const send = (type: string, data?: object) =>
     response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`)
   const usage = { input_tokens: 1, output_tokens: 1 }
@@ -174,14 +215,14 @@ async function answer(response: ServerResponse, step: Step, model: string, numbe
   response.end()
 }
 
-function blocksOf({ think, text, tools = [] }: Step, number: number) {
+function blocksOf({ think, text, tools = [], signature }: Step & { signature: string }, number: number) {
   const blocks: { start: object; deltas: object[] }[] = []
   if (think) {
     blocks.push({
       start: { type: 'thinking', thinking: '' },
       deltas: [
         { type: 'thinking_delta', thinking: think },
-        { type: 'signature_delta', signature: 'made-up' },
+        { type: 'signature_delta', signature },
       ],
     })
   }

@@ -3,6 +3,7 @@ import { observable, runInAction } from 'mobx'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import type { WorkspaceList, WorkspaceSession } from '../library'
+import { forgetAgentSession } from './agent-session'
 import { buildChatMemory } from './memory'
 import { fromStored } from './stored-conversations'
 import { generateConversationTitle } from './title'
@@ -119,7 +120,7 @@ export class ConversationStore {
     if (!chatId.trim() || !list) return
     const deletion = this.#session.change(list, (all) => all.filter((one) => one.chatId !== chatId))
     eventBus.emit(customEvents.deleteConversationItem, chatId)
-    await deletion
+    await deletion.finally(() => forgetAgentSession(this.#host, scope, chatId))
   }
 
   #listOf({ scene, file }: ConversationScope): WorkspaceList<ConversationList> | undefined {

@@ -228,6 +228,24 @@ test('a chat that has outgrown the model goes on without its oldest messages, an
   expect(last.request.messages[0]?.role, 'also after a message was deleted').toBe('user')
 })
 
+test('a question whose picture is refused is sent without it, and says so', async () => {
+  window.library.addFiles('first', { fileId: 'photo', name: 'Photo.png', classify: 'image' })
+  await window.session.reload()
+  const panel = await window.panel()
+  panel.addFileToContext({ ...window.file('photo'), fileId: 'photo' })
+  const sending = panel.sendMessage('What is this?')
+  const first = await window.asked()
+  expect(first.request.messages[0]?.content).toMatchObject([{ type: 'text' }, { type: 'image_url' }])
+  first.fail(new CodedError('serviceRefused', { status: 400 }))
+  const second = await window.asked()
+  expect(second.request.messages).toMatchObject([{ role: 'user', content: 'What is this?' }])
+  second.end({ text: 'I see no picture.' })
+  await sending
+  expect(panel.messages[0]?.omissions).toEqual([
+    { kind: 'refusedImage', fileId: 'photo', fileName: 'Photo.png' },
+  ])
+})
+
 test.each([
   ['What sings?', '', ['search', 'shortened'], 1],
   ['Draw a mind map', '', ['shortened'], 0],
@@ -389,6 +407,23 @@ test('the reasoning and steps of an agent are shown while it works, and stored w
     taskSteps: [{ id: 'a', status: 'completed' }, { id: 'b' }],
     toolCalls: [{ id: 'tool-call-0', name: 'Read', status: 'pending' }],
   })
+})
+
+test('a deleted message or chat leaves no session of the agent, whose messages are known by their ids', async () => {
+  const panel = await window.panel('file_chat', 'whale')
+  const sending = panel.sendMessage('One')
+  const { request, end } = await window.asked()
+  end({ text: 'Once' })
+  await sending
+  const { chatId, messages } = panel
+  expect(request.messages.map(({ messageId }) => messageId)).toEqual([messages[0]?.messageId])
+  const { path, workspaceId } = window.file('whale') ?? {}
+  const place = { signalId: chatId, chatDocument: { path, workspaceId } }
+  expect(request).toMatchObject(place)
+  await panel.deleteMessage(messages[0]?.messageId ?? '')
+  expect(window.chats.forgotten).toEqual([place])
+  await window.stores.conversationStore.deleteConversation(panel.scope, chatId)
+  expect(window.chats.forgotten).toEqual([place, place])
 })
 
 // Where chats are stored

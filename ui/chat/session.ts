@@ -8,6 +8,7 @@ import { generatepid } from '../common/ids'
 import { storeMessage } from '../common/texts'
 import { toast } from '../kit'
 import type { DataStore, WorkspaceStore } from '../library'
+import { forgetAgentSession } from './agent-session'
 import type { ConversationStore } from './conversations'
 import type { PresetChoice } from './presets/preset-choice'
 import type { ChatRunState, ChatRuns } from './runs'
@@ -291,7 +292,9 @@ export class ConversationSession {
     const { scope, chatId, contexts } = this
     const messages = this.messages.filter((message) => message.messageId !== messageId)
     chatRuns.discardMessage(chatId, messageId)
-    await conversationStore.upsertConversation(scope, chatId, { messages, contexts })
+    await conversationStore
+      .upsertConversation(scope, chatId, { messages, contexts })
+      .finally(() => forgetAgentSession(this.#host, scope, chatId))
   }
 
   /** Loads what a question needs, if it is not loaded yet. Returns false after telling the user what is missing. */

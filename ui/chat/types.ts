@@ -86,8 +86,11 @@ export interface ChatContextFile {
 }
 
 /** A document of which the model got less than the whole text. */
-export type FileOmission = { fileId: string; fileName: string } & (
-  | { kind: 'unreadable' | 'unreadableImage' }
+export type FileOmission = {
+  fileId: string
+  fileName: string
+} /** A picture is refused by a model that sees none. */ & (
+  | { kind: 'unreadable' | 'unreadableImage' | 'refusedImage' }
   | { kind: 'shortened'; sentChars: number; totalChars: number }
   | { kind: 'passages'; sentChars: number }
 )

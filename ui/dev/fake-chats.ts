@@ -1,7 +1,13 @@
 // Chats and an AI service in memory. Chats are stored at the same places as by the real host. The function that is passed to
 // `FakeChats` answers the questions.
 import { toSentError } from '../../base/errors/coded-error'
-import type { AgentService, AgentTaskState, StreamChatRequest, StreamChatResult } from '../../bridge/ai'
+import type {
+  AgentService,
+  AgentTaskState,
+  ChatPlace,
+  StreamChatRequest,
+  StreamChatResult,
+} from '../../bridge/ai'
 import type { PushStreams } from '../../bridge/pushes'
 import type { Conversation, IpcResult } from '../../bridge/records'
 import type { Answers } from './fake-host'
@@ -38,6 +44,8 @@ export class FakeChats {
   /** Places whose chats can be neither read nor written. */
   readonly broken = new Set<string>()
   readonly cancelled: { signalId: string; mode?: string }[] = []
+  /** The chats whose agent sessions were removed. */
+  readonly forgotten: ChatPlace[] = []
   readonly #library: FakeLibrary
   readonly #take: (question: AskedQuestion) => void
 
@@ -56,6 +64,10 @@ export class FakeChats {
         this.#write(`${workspaceId}${path}`, list),
       'agent.getServices': () => ({ success: true, data: [fakeService] }),
       'agent.streamChat': (request) => this.#answer(request, push),
+      'agent.forgetChat': (chat) => {
+        this.forgotten.push(chat)
+        return { success: true, data: undefined }
+      },
       'agent.cancelChat': (chat) => {
         this.cancelled.push(chat)
         return { success: true, data: { interrupted: true } }

@@ -17,7 +17,7 @@ const followUp = (question: string) => ({
   ],
 })
 
-test('a turn pushes its tasks, reasoning and text, and the next one resumes it', async () => {
+test('a turn pushes its tasks, reasoning and text', async () => {
   const { service } = agent
   const todos = [{ content: 'Read', status: 'in_progress', activeForm: 'Reading' }]
   const subagent = { subagent_type: 'doc-reader', description: 'Read it', model: 'opus', prompt: 'Read.' }
@@ -55,10 +55,6 @@ test('a turn pushes its tasks, reasoning and text, and the next one resumes it',
   }
   expect(lastRequest()).toContain('Use the built-in TodoWrite tool for non-trivial')
 
-  const second = await agent.ask('', followUp('And then?'))
-  expect(second.sessionId).toBe(first.sessionId)
-  expect(lastRequest()).toContain('# Summary of it')
-  expect(lastRequest()).not.toContain('The stored answer')
   expect(agent.processIds()).toEqual([])
   expect(agent.proxied).toEqual([])
 })

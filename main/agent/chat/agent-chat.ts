@@ -1,23 +1,27 @@
-// Answers a question with the agent. A chat keeps its agent session for as long as the host runs.
+// Answers a question with the agent. A session is resumed only while it holds exactly what the chat shows. Otherwise the
+// agent gets the shown messages in a new one.
 import { textOf } from '../../../base/values'
 import type { ChatScene, StreamChatRequest, StreamChatResult } from '../../../bridge/ai'
-import { getWorkspaceLibraryPath } from '../../host'
+import { appLogger, getWorkspaceLibraryPath } from '../../host'
+import { type StoredChat, storedChatOf } from '../../library'
 import type { AppWindow } from '../../platform'
-import { buildAgentChatPrompt } from '../prompts/chat-prompt'
+import { buildAgentChatPrompt, messagesOf } from '../prompts/chat-prompt'
 import { withPromptTemplate } from '../prompts/system-prompt'
 import { findTypedPlaces } from '../prompts/typed-here'
 import {
+  type AgentAnswer,
   type AgentSession,
   type AssistantMessage,
   agentRunner,
   bindSignalSession,
   boundSessionId,
-  isResumeFailure,
+  mayBeCausedByRecord,
   quietSignals,
   unbindSignalSession,
 } from '../runner'
 import { resolveAgentProvider } from '../services/services'
 import { AgentPushes } from './agent-pushes'
+import { isStored, removeSession, type StoredSession, storeSession } from './stored-sessions'
 
 /** A request while it is being answered. */
 export interface RunningChat {
@@ -35,7 +39,7 @@ export async function answerWithAgent(chat: RunningChat): Promise<StreamChatResu
   if (chat.request.outputFormat) quietSignals.add(signalId)
   const reply = { success: true, signalId, mode: 'agent', scene } as const
   try {
-    const { message, session } = await runTurn(chat)
+    const { message, session } = await runTurn(chat, pushes)
     const { content: text, reasoning, toolCalls, structuredOutput } = message
     logSkillCalls(signalId, session.id, message)
     return {
@@ -58,17 +62,19 @@ export async function answerWithAgent(chat: RunningChat): Promise<StreamChatResu
   }
 }
 
-async function runTurn({ window, request, signalId, signal }: RunningChat) {
+async function runTurn({ window, request, signalId, signal }: RunningChat, pushes: AgentPushes) {
   const provider = await resolveAgentProvider(request.serviceId, request.modelId)
   signal.throwIfAborted()
   const { outputFormat } = request
   const workspace = textOf(request.workspacePath) || getWorkspaceLibraryPath()
   const typedPlaces = await findTypedPlaces(request)
+  const chat = storedChatOf(signalId, request.chatDocument)
+  const messageIds = messagesOf(request).map((message) => message?.messageId ?? '')
 
   const send = async ({ id: sessionId, sdkSessionId }: AgentSession) => {
     try {
       const { systemPrompt, ...prompt } = buildAgentChatPrompt(request, Boolean(sdkSessionId))
-      return await agentRunner.sendMessage({
+      const answer = await agentRunner.sendMessage({
         sessionId,
         signalId,
         signal,
@@ -80,22 +86,48 @@ async function runTurn({ window, request, signalId, signal }: RunningChat) {
         systemPrompt: withPromptTemplate(systemPrompt),
         ...typedPlaces,
       })
-    } finally {
       // The agent keeps no record of a structured answer, so the session can't be resumed.
       if (outputFormat) closeSession(signalId, sessionId)
+      else await storeAnswered(answer)
+      return answer
+    } catch (error) {
+      discardSession(signalId, sessionId, chat)
+      throw error
     }
   }
 
-  const bound = agentRunner.getSession(boundSessionId(signalId) ?? '')
-  const session = bound ?? openSession(signalId, workspace, request.sdkSessionId)
+  const storeAnswered = async ({ message, session: { sdkSessionId } }: AgentAnswer) => {
+    if (!sdkSessionId) return
+    const session = { sdkSessionId, chat, serviceId: provider.id, messageIds: [...messageIds, message.id] }
+    await storeSession(session).catch((error) => appLogger.warn('[agent] session was not stored:', error))
+  }
+
+  const session = await findSession(signalId, workspace, {
+    sdkSessionId: textOf(request.sdkSessionId),
+    chat,
+    serviceId: provider.id,
+    messageIds: messageIds.slice(0, -1),
+  })
   try {
     return await send(session)
   } catch (error) {
-    if (!session.sdkSessionId || !isResumeFailure(error)) throw error
-    // The chat was synced or restored without the agent's record, so it goes on from the stored messages.
-    closeSession(signalId, session.id)
+    const hasBegun = Boolean(pushes.text || pushes.reasoning) // The user has read this part of the answer.
+    if (!session.sdkSessionId || hasBegun || !mayBeCausedByRecord(error)) throw error
     return await send(openSession(signalId, workspace))
   }
+}
+
+/** Returns a new session unless the stored one holds exactly what the chat shows. */
+async function findSession(
+  signalId: string,
+  workspace: string,
+  stored: StoredSession,
+): Promise<AgentSession> {
+  const sdkSessionId = (await isStored(stored)) ? stored.sdkSessionId : undefined
+  const bound = agentRunner.getSession(boundSessionId(signalId) ?? '')
+  if (bound && sdkSessionId && bound.sdkSessionId === sdkSessionId) return bound
+  if (bound) discardSession(signalId, bound.id, stored.chat)
+  return openSession(signalId, workspace, sdkSessionId)
 }
 
 function openSession(signalId: string, workspace: string, sdkSessionId?: string): AgentSession {
@@ -107,6 +139,17 @@ function openSession(signalId: string, workspace: string, sdkSessionId?: string)
 function closeSession(signalId: string, sessionId: string) {
   agentRunner.deleteSession(sessionId)
   unbindSignalSession(signalId, sessionId)
+}
+
+/** Closes a session that doesn't hold what the chat shows, and removes it from the disk when its process has ended. */
+function discardSession(signalId: string, sessionId: string, chat: StoredChat) {
+  unbindSignalSession(signalId, sessionId)
+  agentRunner
+    .endSession(sessionId)
+    .then(async (sdkSessionId) => {
+      if (sdkSessionId) await removeSession(sdkSessionId, chat)
+    })
+    .catch((error) => appLogger.warn('[agent] session was not removed:', error))
 }
 
 function logSkillCalls(signalId: string, sessionId: string, { id: messageId, toolCalls }: AssistantMessage) {

@@ -61,17 +61,13 @@ test('Stop before the process has started costs nothing', async () => {
   expect(agent.processIds()).toEqual([])
 })
 
-test('Stop keeps the text so far and ends the process, and the next question continues the chat', async () => {
+test('Stop keeps the text so far and ends the process', async () => {
   const { reply } = await askUntilHalfAnswered()
   expect(agent.processIds()).toHaveLength(1)
   await agent.stop()
   expect(await reply).toMatchObject({ aborted: true, text: 'So far', mode: 'agent' })
-  const next = await agent.ask(`Go on ${agent.service.play({ text: 'The rest' })}`)
-  expect(next.text).toBe('The rest')
-  const [stopped, continued] = agent.service.requests
-  expect(stopped?.end).toBe('closed')
-  expect(JSON.stringify(continued?.body.messages).match(/Current user question/g)).toHaveLength(2)
-  expect(agent.processIds()).toEqual([])
+  await expect.poll(() => agent.service.requests[0]?.end).toBe('closed')
+  await expect.poll(agent.processIds).toEqual([])
 })
 
 test('a page that is gone stops its turn', async () => {

@@ -3,12 +3,14 @@ import { retryOnRateLimit } from '../../../base/rate-limit'
 import { textOf } from '../../../base/values'
 import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers, notify } from '../../host'
+import { storedChatOf } from '../../library'
 import { AnswerPushes, RunningRequests, runningEmbeddings } from '../../plugins'
 import { reply } from '../reply'
 import { segmentTranscript } from '../segmentation'
 import { resolveServiceRuntime } from '../services/services'
 import { answerWithAgent, type RunningChat } from './agent-chat'
 import { streamServiceChat } from './service-chat'
+import { forgetChat } from './stored-sessions'
 
 export const chatRequests = ({ window }: GroupContext) => {
   const running: Record<ChatMode, RunningRequests> = {
@@ -55,6 +57,10 @@ export const chatRequests = ({ window }: GroupContext) => {
           (chat.mode !== 'service' && running.agent.stop(signalId))
         return { interrupted: isSearchStopped || isAnswerStopped }
       }),
+    'agent.forgetChat': (chat) =>
+      reply('Failed to forget chat', () =>
+        forgetChat(storedChatOf(textOf(chat?.signalId), chat?.chatDocument)),
+      ),
   } satisfies Handlers
 }
 

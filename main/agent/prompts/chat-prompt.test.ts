@@ -38,12 +38,12 @@ test.each([
     expect(prompt).not.toContain(`${field} `)
 })
 
-test('an agent without a session gets the last eight messages, shortened', () => {
-  const earlier = Array.from({ length: 8 }, (_, index) => user(`Message\n ${index}`))
-  const messages = [...earlier, { role: 'assistant' as const, content: 'x'.repeat(2000) }, user('Why?')]
+test('an agent without a session gets all messages whole, the newest too', () => {
+  const earlier = Array.from({ length: 20 }, (_, index) => user(`Message\n ${index}`))
+  const messages = [...earlier, { role: 'assistant' as const, content: 'x'.repeat(9000) }, user('Why?')]
   const { prompt } = buildAgentChatPrompt({ messages }, false)
-  expect(prompt).toContain('SDK session.\n\n[user]\nMessage 1\n\n')
-  expect(prompt).toContain(`[assistant]\n${'x'.repeat(900)}...\n\nCurrent user question`)
+  expect(prompt).toContain('SDK session.\n\n[user]\nMessage\n 0\n\n')
+  expect(prompt).toContain(`[assistant]\n${'x'.repeat(9000)}\n\nCurrent user question`)
   expect(buildAgentChatPrompt({ messages }, true).prompt).not.toContain('Message')
 })
 

@@ -1,5 +1,4 @@
 // Composes the agent's prompt for a chat: the rules that the question calls for, the question, and its context.
-import { cutText, shorten } from '../../../base/cut-text'
 import { isMindMapRequest } from '../../../base/request-words'
 import { isRecord, textOf } from '../../../base/values'
 import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
@@ -7,11 +6,6 @@ import { buildContextBlock } from '../chat/context'
 import { hasLiteralUrl, messageText } from '../chat/system-rules'
 import { imagePromptParts, type PromptBlock } from './images'
 import * as rules from './rules'
-
-const MAX_HISTORY_MESSAGES = 8
-const MAX_HISTORY_CHARS = 6000
-const MAX_SYSTEM_MESSAGE_CHARS = 600
-const MAX_MESSAGE_CHARS = 900
 
 const NAMES_DESTINATION =
   /下载|保存|导出|路径|目录|文件夹|outputdir|(save|download|export) to|path|folder|directory/i
@@ -25,8 +19,11 @@ interface AgentChatPrompt {
   systemPrompt?: string
 }
 
+export const messagesOf = ({ messages }: StreamChatRequest): ChatRequestMessage[] =>
+  Array.isArray(messages) ? messages : []
+
 export function buildAgentChatPrompt(request: StreamChatRequest, hasSdkSession: boolean): AgentChatPrompt {
-  const messages = Array.isArray(request.messages) ? request.messages : []
+  const messages = messagesOf(request)
   const content = messages.findLast((message) => message?.role === 'user')?.content ?? ''
   const question = messageText(content)
   if (!question) throw new Error('No user message found in the conversation.')
@@ -54,27 +51,26 @@ export function buildAgentChatPrompt(request: StreamChatRequest, hasSdkSession: 
   }
 }
 
-/** Returns the messages before the question as text, for an agent that has no record of the conversation. */
+/**
+ * Returns the messages before the question as text, for an agent without a session that holds them. Nothing is cut: the
+ * window leaves out the oldest messages, and says so, when the model refuses the whole chat.
+ */
 function buildLegacyHistoryContext(messages: ChatRequestMessage[]): string {
   const entries = messages
     .slice(0, -1)
     .filter((message) => messageText(message?.content))
-    .slice(-MAX_HISTORY_MESSAGES)
     .map(historyEntry)
   if (entries.length === 0) return ''
-  const history = [
+  return [
     'Legacy conversation context (fallback only):',
     'Use this only to recover continuity for older chats that do not yet have an SDK session.',
     ...entries,
   ].join('\n\n')
-  if (history.length <= MAX_HISTORY_CHARS) return history
-  return `${cutText(history, MAX_HISTORY_CHARS)}\n...[legacy history truncated]`
 }
 
 function historyEntry({ role, content }: ChatRequestMessage): string {
   const label = role === 'assistant' || role === 'system' ? role : 'user'
-  const text = messageText(content).replace(/\s+/g, ' ')
-  return `[${label}]\n${shorten(text, role === 'system' ? MAX_SYSTEM_MESSAGE_CHARS : MAX_MESSAGE_CHARS)}`
+  return `[${label}]\n${messageText(content)}`
 }
 
 function outputFormatRule(schema: Record<string, unknown> = {}): string {

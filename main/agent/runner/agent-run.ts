@@ -10,7 +10,7 @@ import { AnswerRecorder } from './answer-recorder'
 import { abortError, isThinkingUnsupportedError } from './failures'
 import { buildQueryOptions, promptOf, type TurnSetup } from './query-options'
 import { parseSdkMessage } from './sdk-messages'
-import { removeKeyFromRecords } from './session-records'
+import { removeKeyFromRecords, removeSessionRecord } from './session-records'
 import type { AgentEvent, AgentSession, AssistantMessage, MessageEvent } from './types'
 
 /** A shorter key is a placeholder such as "x", and replacing that everywhere would ruin the session's record. */
@@ -71,9 +71,17 @@ export class AgentRun {
         model: setup.request.provider.model,
         reason: messageOf(error),
       })
+      await this.#removeFailedRecord(setup)
       // If `thinking` were left out, the SDK would request adaptive thinking again.
       await this.#attempt(setup, { type: 'disabled' })
     }
+  }
+
+  /** The next attempt begins a record of its own, unless the turn resumes a session. */
+  async #removeFailedRecord({ resume }: TurnSetup) {
+    const { sdkSessionId } = this.session
+    await this.processEnded
+    if (!resume && sdkSessionId) await removeSessionRecord(sdkSessionId)
   }
 
   async #attempt(setup: TurnSetup, thinking: ThinkingConfig) {

@@ -14,7 +14,14 @@ import type { ToolContext } from '../tools'
 import { AgentRun } from './agent-run'
 import { abortError } from './failures'
 import type { TurnSetup } from './query-options'
-import type { AgentEvent, AgentMessage, AgentSendRequest, AgentSession, AssistantMessage } from './types'
+import type {
+  AgentAnswer,
+  AgentEvent,
+  AgentMessage,
+  AgentSendRequest,
+  AgentSession,
+  AssistantMessage,
+} from './types'
 
 const DEFAULT_TITLE = 'New Session'
 const MAX_TITLE_CHARS = 48
@@ -78,8 +85,17 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     return true
   }
 
+  /** Deletes a session when its processes have exited. Resolves to the name of the agent's own record of it. */
+  async endSession(sessionId: string): Promise<string | undefined> {
+    const state = this.#sessions.get(sessionId)
+    this.interrupt(sessionId)
+    await state?.processesEnded
+    this.deleteSession(sessionId)
+    return state?.session.sdkSessionId
+  }
+
   /** Interrupts the session's running turn first. Throws an error named "AbortError" when this turn is interrupted. */
-  async sendMessage(request: AgentSendRequest) {
+  async sendMessage(request: AgentSendRequest): Promise<AgentAnswer> {
     const { sessionId, signal } = request
     const state = this.#sessions.get(sessionId)
     if (!state) throw new Error(`Session not found: ${sessionId}`)

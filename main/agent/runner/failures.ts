@@ -55,7 +55,21 @@ const UNSUPPORTED =
 export const isThinkingUnsupportedError = (error: unknown): boolean =>
   THINKING.test(messageOf(error)) && UNSUPPORTED.test(messageOf(error))
 
-export const isResumeFailure = (error: unknown): boolean =>
+/**
+ * Whether a turn may have failed because of the session that it resumed. The record may be missing, or may hold what this
+ * model refuses: too long a conversation, a picture, or the reasoning of another model.
+ */
+export function mayBeCausedByRecord(error: unknown): boolean {
+  const reason = reasonOf(error)
+  return (
+    isResumeFailure(error) ||
+    reason?.code === 'requestTooLong' ||
+    reason?.code === 'agentFormatMissing' ||
+    (reason?.code === 'serviceRefused' && [400, 422].includes(reason.values.status))
+  )
+}
+
+const isResumeFailure = (error: unknown): boolean =>
   /resume|(conversation|session) not found|(invalid|unknown) session|no conversation found with session id/i.test(
     messageOf(error),
   )

@@ -2,7 +2,8 @@
 import { onShutdown } from '../../host'
 import { AgentRunner } from './agent-runner'
 
-export { isResumeFailure } from './failures'
+export { mayBeCausedByRecord } from './failures'
+export { removeOtherRecords, removeSessionRecord } from './session-records'
 export * from './signals'
 export type * from './types'
 

@@ -85,6 +85,12 @@ export interface AgentSendRequest {
   isTemporary?: true
 }
 
+export interface AgentAnswer {
+  success: true
+  message: AssistantMessage
+  session: AgentSession
+}
+
 /** The changes to the assistant message of a turn. */
 export type MessageEvent =
   | { type: 'message:delta' | 'message:thinking'; delta: string }

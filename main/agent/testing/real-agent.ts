@@ -78,6 +78,7 @@ export function withRealAgent(): RealAgent {
   })
   beforeEach(() => {
     agent.service.requests.length = 0
+    agent.service.limits.maxChars = undefined
     agent.signalId = createUuid()
     agent.window = new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
     agent.requests = chatRequests({ platform: new FakePlatform(), window: agent.window })

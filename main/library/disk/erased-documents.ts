@@ -1,6 +1,7 @@
 // Deletes documents for good. With thousands of them this takes a while, so what is still to be deleted is noted on disk,
 // and the next start goes on with it.
 import { dirname, relative } from 'node:path'
+import { Emitter } from '../../../base/emitter'
 import type { DocumentPlace } from '../../../bridge/records'
 import { appLogger, inside } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
@@ -51,8 +52,14 @@ export async function eraseDocuments(documents: readonly ErasedDocument[]): Prom
     }
   }
   notes.keep((document) => !done.has(document))
+  events.emit('erased', undefined)
   return isComplete
 }
+
+const events = new Emitter<{ erased: undefined }>()
+
+/** Returns a function that removes the listener. */
+export const onDocumentsErased = (listener: () => void) => events.on('erased', listener)
 
 /** Deletes what the last run of the host had no time for. Documents on an unplugged drive stay noted. */
 export const eraseLeftDocuments = () => eraseDocuments(notes.readLeft())

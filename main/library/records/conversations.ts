@@ -1,7 +1,7 @@
 // Chats about the library as a whole lie in its root, those about one document beside that document.
-import { relative } from 'node:path'
-import type { Conversation } from '../../../bridge/records'
-import type { Handlers } from '../../host'
+import { join, relative } from 'node:path'
+import type { Conversation, DocumentPlace, OpenRecord } from '../../../bridge/records'
+import { type Handlers, readJson } from '../../host'
 import {
   ensureFolderIn,
   findWorkspaceFilePath,
@@ -10,9 +10,10 @@ import {
   resolveWorkspaceFilePath,
   sideFile,
 } from '../disk/files'
+import { readInLibrary } from '../disk/library-presence'
 import { withOwnAttachments, withWithheldPaths } from '../foreign/attached-files'
 import { readShared, saveShared } from '../lists/shared-files'
-import { currentLibrary } from '../workspaces/workspace-list'
+import { currentLibrary, readWorkspaces } from '../workspaces/workspace-list'
 import { migrateLegacyChatList } from './chat-list-migration'
 import { readList, requireList, writeList } from './lists'
 
@@ -43,6 +44,32 @@ async function saveFileConversations(
   const prepare = () => ensureFolderIn(dataDest, dirPath)
   const chats = withWithheldPaths(getLibraryPath(workspaceId), requireList(list))
   await saveShared(sharedList(path, workspaceId), chats, { prepare, base })
+}
+
+/** A chat with the list that holds it. Copies of a library have chats with the same ids. */
+export interface StoredChat {
+  library: string
+  /** The path of the list in the library. */
+  path: string
+  chatId: string
+}
+
+/** Returns where a chat is stored: beside the document, or with the chats of the current library. */
+export function storedChatOf(chatId: string, document?: DocumentPlace): StoredChat {
+  const isInLibrary = document && findWorkspaceFilePath(document.path, document.workspaceId)
+  const list = isInLibrary
+    ? sharedList(document.path, document.workspaceId)
+    : { library: getLibraryPath(), path: LIST }
+  return { ...list, chatId }
+}
+
+/** Returns no ids for a chat that was deleted. Throws when its library is missing, as on an unplugged drive. */
+export async function readMessageIds({ library, path, chatId }: StoredChat): Promise<unknown[]> {
+  const workspaces = await readWorkspaces()
+  if (!workspaces.some((workspace) => workspace.path === library)) return []
+  const chats = await readInLibrary(library, () => readJson<Conversation[]>(join(library, path), []))
+  const chat = chats.find((one) => one?.chatId === chatId)
+  return (chat?.chatMessages ?? []).map((message) => (message as OpenRecord | null)?.messageId)
 }
 
 function sharedList(documentPath: string, workspaceId?: string) {

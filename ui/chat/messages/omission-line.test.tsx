@@ -10,6 +10,7 @@ const file = { fileId: 'whale', fileName: 'Whales' }
 test.each<[Omission, RegExp, boolean]>([
   [{ ...file, kind: 'unreadable' }, /text of “Whales” could not be read/, true],
   [{ ...file, kind: 'unreadableImage' }, /picture “Whales” could not be read/, true],
+  [{ ...file, kind: 'refusedImage' }, /refused with the picture “Whales”/, true],
   [{ ...file, kind: 'shortened', sentChars: 30_000, totalChars: 83_000 }, /30,000 of 83,000/, false],
   [{ ...file, kind: 'passages', sentChars: 1200 }, /passages of “Whales”.*1,200/, false],
   [{ kind: 'earlierMessages', count: 4 }, /oldest messages were left out: 4/, false],

@@ -1,7 +1,7 @@
 import { CircleAlert, Scissors } from 'lucide-react'
 import { withReason } from '../../../base/request-error'
 import { describeError } from '../../common/errors/describe-error'
-import { useText } from '../../common/texts'
+import { type TextPair, useText } from '../../common/texts'
 import type { Omission } from '../types'
 import css from './messages.module.css'
 
@@ -32,9 +32,7 @@ export function OmissionLine({ omission }: { omission: Omission }) {
     return (
       <div className={css.omission} role="note" data-failed>
         <CircleAlert size={14} />
-        {omission.kind === 'unreadable'
-          ? t('sivu2620', '无法读取“{{name}}”的文字，未发送其内容。', { name })
-          : t('sivu2623', '无法读取图片“{{name}}”，未发送。', { name })}
+        {t(...UNSENT_TEXTS[omission.kind], { name })}
       </div>
     )
   }
@@ -51,6 +49,12 @@ export function OmissionLine({ omission }: { omission: Omission }) {
         : t('sivu2622', '仅发送了“{{name}}”的相关片段（{{sent}} 个字符）。', { name, sent })}
     </div>
   )
+}
+
+const UNSENT_TEXTS: Record<'unreadable' | 'unreadableImage' | 'refusedImage', TextPair> = {
+  unreadable: ['sivu2620', '无法读取“{{name}}”的文字，未发送其内容。'],
+  unreadableImage: ['sivu2623', '无法读取图片“{{name}}”，未发送。'],
+  refusedImage: ['sivu5427', '附带图片“{{name}}”的提问被拒绝，已改为不附图片发送。'],
 }
 
 /** All four languages of the interface group digits in this way. */

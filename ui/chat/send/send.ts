@@ -7,6 +7,7 @@ import { removeCodeBlock } from '../../common/formats'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { trackAction } from '../../common/usage'
+import { placeOfChat } from '../agent-session'
 import type { ChatRun, FinalAnswer } from '../run'
 import { normalizeToolCallsForChatMessage } from '../steps/task-steps'
 import type { ChatContextFile, ChatMessage, Omission } from '../types'
@@ -45,7 +46,7 @@ export async function sendQuestion(
 ): Promise<FinalAnswer | undefined> {
   const { message, earlier, serviceId, modelId, services, retrieval, textContexts } = question
   const documents = documentsOfRequest(message, earlier)
-  const { messages, unreadImages } = await withImages(host, run, question, documents.images)
+  const { messages, sentImages, unsentImages } = await withImages(host, run, question, documents.images)
   if (run.isStopped) return undefined
   const { payload: contextPayload, omissions } = await gatherContext(host, {
     query: buildRetrievalQuery(message.content, earlier),
@@ -61,19 +62,19 @@ export async function sendQuestion(
   if (run.isStopped) return undefined
   const report = (leftOut: number) => {
     const history: Omission[] = leftOut ? [{ kind: 'earlierMessages', count: leftOut }] : []
-    const all = [...omissions, ...unreadImages, ...history]
+    const all = [...omissions, ...unsentImages, ...history]
     if (all.length) question.reportOmissions(all)
   }
-  const ask = (leftOut: number) =>
+  const ask = (messages: ChatRequestMessage[]) =>
     host.agent.streamChat({
       serviceId,
       modelId,
-      messages: messages.slice(leftOut),
+      messages,
       isTyped: question.isTyped,
       contextPayload,
       system: question.system || undefined,
       temperature: 0.7,
-      signalId: run.chatId,
+      ...placeOfChat(run.scope, run.chatId),
       scene: run.scope.scene,
       workspacePath: question.workspacePathOf(documents.ofLibrary[0]?.workspaceId),
       contextMode: 'append-to-last-user',
@@ -84,19 +85,29 @@ export async function sendQuestion(
     })
 
   trackAction(host, 'Chat', { provider: serviceId, modelName: modelId })
-  for (
-    let leftOut = upToQuestion(messages, leftOutBefore(earlier));
-    ;
-    leftOut = leaveOutMore(messages, leftOut)
-  ) {
+  let leftOut = upToQuestion(messages, leftOutBefore(earlier))
+  for (;;) {
     report(leftOut)
-    const answer = await ask(leftOut)
+    const answer = await ask(messages.slice(leftOut))
     if (answer.success) return toFinalAnswer(answer.data, isMindMapRequest(message.content))
     const error = restoreError(answer.error, 'chatFailed')
-    const canLeaveOutMore = run.mode === 'service' && leftOut < messages.length - 1
-    if (!canLeaveOutMore || reasonOf(error)?.code !== 'requestTooLong') throw error
+    if (run.streamId) throw error // An agent can fail in the middle of its answer, which then stays as it is.
+    if (reasonOf(error)?.code === 'requestTooLong' && leftOut < messages.length - 1) {
+      leftOut = leaveOutMore(messages, leftOut)
+    } else if (sentImages.length && mayRefuseImages(error)) {
+      messages.splice(-1, 1, { role: 'user', content: message.content, messageId: message.messageId })
+      for (const { fileId, fileName } of sentImages.splice(0))
+        unsentImages.push({ fileId, fileName, kind: 'refusedImage' })
+    } else throw error
     if (run.isStopped) return undefined
   }
+}
+
+/** Models that see no pictures refuse them in many different words, so only the kind of the refusal counts. */
+function mayRefuseImages(error: unknown): boolean {
+  const reason = reasonOf(error)
+  if (reason?.code === 'serviceRefused') return [400, 404, 415, 422].includes(reason.values.status)
+  return reason?.code === 'agentFormatMissing'
 }
 
 /**
@@ -127,8 +138,8 @@ async function withImages(
   run: ChatRun,
   { message, earlier, refuseImage }: Question,
   images: ChatContextFile[],
-): Promise<{ messages: ChatRequestMessage[]; unreadImages: Omission[] }> {
-  const history = earlier.map(({ role, content }) => ({ role, content }))
+): Promise<{ messages: ChatRequestMessage[]; sentImages: ChatContextFile[]; unsentImages: Omission[] }> {
+  const history = earlier.map(({ role, content, messageId }) => ({ role, content, messageId }))
   const parts = await Promise.all(
     images.map((image) => {
       if (run.mode === 'service' || isAgentSupportedImageMimeType(getImageMimeType(image)))
@@ -139,14 +150,15 @@ async function withImages(
   )
   const readable = parts.filter((part) => part !== undefined)
   const text = message.content
-  const unreadImages = images.flatMap(({ fileId, fileName }, index): Omission[] =>
+  const unsentImages = images.flatMap(({ fileId, fileName }, index): Omission[] =>
     parts[index] ? [] : [{ fileId, fileName, kind: 'unreadableImage' }],
   )
-  const messages: ChatRequestMessage[] = [
-    ...history,
-    { role: 'user', content: readable.length ? [{ type: 'text', text }, ...readable] : text },
-  ]
-  return { messages, unreadImages }
+  const content = readable.length ? [{ type: 'text' as const, text }, ...readable] : text
+  return {
+    messages: [...history, { role: 'user', content, messageId: message.messageId }],
+    sentImages: images.filter((_, index) => parts[index]),
+    unsentImages,
+  }
 }
 
 /** For an aborted request, returns only the text that has arrived. */

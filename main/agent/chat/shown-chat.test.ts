@@ -1,0 +1,113 @@
+// What the agent gets of a chat that the window has stored, and then sends along with each question.
+import { beforeAll, expect, test } from 'vitest'
+import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
+import {
+  type AgentServiceStandIn,
+  type Step,
+  startAgentService,
+} from '../../../tests/stand-ins/agent-service'
+import { createUuid } from '../../host'
+import { ask as askLibrary } from '../../library/testing/ask'
+import { createService } from '../../plugins'
+import { KEY, withRealAgent } from '../testing/real-agent'
+
+const agent = withRealAgent()
+let other: AgentServiceStandIn
+
+beforeAll(async () => {
+  other = await startAgentService()
+  await createService({ name: 'Other', apiKey: KEY, sdkBaseURL: other.url, models: [{ id: 'lantern' }] })
+  return () => other.stop()
+})
+
+class ShownChat {
+  #messages: ChatRequestMessage[] = []
+  #sdkSessionId: string | undefined
+  readonly #id = createUuid()
+
+  async ask(question: string, steps: Step[] = [{ text: 'Done.' }], more: Partial<StreamChatRequest> = {}) {
+    await this.add('user', `${question} ${agent.service.play(...steps)}`)
+    const request = {
+      signalId: this.#id,
+      messages: this.#messages,
+      sdkSessionId: this.#sdkSessionId,
+      ...more,
+    }
+    const reply = await agent.ask('', request).catch((error: Error) => error)
+    const last = agent.pushes('chat:progress').at(-1)
+    await this.add('assistant', last?.fullMessage ?? '', last?.messageId)
+    if (!(reply instanceof Error)) this.#sdkSessionId = reply.sdkSessionId ?? this.#sdkSessionId
+    return reply
+  }
+
+  add = (role: 'user' | 'assistant', content: string, messageId = createUuid()) =>
+    this.#store([...this.#messages, { role, content, messageId }])
+
+  async deleteOldest() {
+    await this.#store(this.#messages.slice(1))
+    await agent.requests['agent.forgetChat']({ signalId: this.#id })
+  }
+
+  #store(messages: ChatRequestMessage[]) {
+    this.#messages = messages
+    const chat = { chatId: this.#id, name: '', updateTime: 1, chatMessages: messages }
+    return askLibrary('conversation.saveGlobalConversations', [chat])
+  }
+}
+
+/** The calls of tools are no part of the shown chat, so only a resumed session contains them. */
+const withToolCall = (content = 'CALLED'): Step[] => [
+  {
+    think: 'Hm.',
+    tools: [['TodoWrite', { todos: [{ content, status: 'completed', activeForm: 'Calling' }] }]],
+  },
+  { text: 'The first answer.' },
+]
+
+const sent = ({ requests } = agent.service) => JSON.stringify(requests.at(-1)?.body.messages)
+
+const SLOW = { timeout: 180_000 } // Each question starts a process, which takes seconds on a busy machine.
+
+test('a session is resumed only while the chat shows what it holds', SLOW, async () => {
+  const chat = new ShownChat()
+  await chat.ask('The first question', withToolCall())
+  await chat.ask('The second question')
+  expect(sent()).toMatch(/The first question.*CALLED.*The first answer.*The second question/)
+  expect(sent()).not.toContain('Legacy conversation context')
+
+  await chat.deleteOldest()
+  await chat.ask('The third question')
+  expect(sent()).toMatch(/The first answer.*The second question.*The third question/)
+  expect(sent()).not.toMatch(/The first question|CALLED/)
+
+  await chat.add('user', 'A question in normal mode')
+  await chat.add('assistant', 'A plain answer')
+  await chat.ask('The fourth question')
+  expect(sent()).toMatch(/A question in normal mode.*A plain answer.*The fourth question/)
+  expect(sent().match(/The third question/g)).toHaveLength(1)
+})
+
+test('the agent knows the half of an answer that was cut off', SLOW, async () => {
+  const chat = new ShownChat()
+  await chat.ask('The first question', withToolCall())
+  await chat.ask('The second question', [{ text: 'Half an answer', end: 'cut' }])
+  await chat.ask('Continue')
+  expect(sent()).toMatch(/The first answer.*The second question.*Half an answer.*Continue/)
+  expect(sent()).not.toMatch(/CALLED|No response requested/)
+})
+
+test('another service gets the shown chat without the reasoning that it would refuse', SLOW, async () => {
+  const chat = new ShownChat()
+  await chat.ask('The first question', withToolCall())
+  expect(await chat.ask('Continue', [], { serviceId: 'other' })).toMatchObject({ text: 'Done.' })
+  expect(sent(other)).toMatch(/The first answer.*Continue/)
+  expect(other.requests).toHaveLength(1)
+})
+
+test('a session that the model refuses is given up for the shown chat', SLOW, async () => {
+  const chat = new ShownChat()
+  await chat.ask('The first question', withToolCall('CALLED '.repeat(1000)))
+  agent.service.limits.maxChars = 6000
+  expect(await chat.ask('Continue')).toMatchObject({ text: 'Done.' })
+  expect(sent()).toMatch(/The first answer.*Continue/)
+})

@@ -1,0 +1,86 @@
+// Which sessions of the agent stay on the disk when chats, documents and workspaces are deleted.
+import { mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DocumentPlace } from '../../../bridge/records'
+import { defaultLibraryPath, resolveUserDataPath } from '../../host'
+import { ownUserData } from '../../host/testing/own-user-data'
+import { storedChatOf } from '../../library'
+import { ask } from '../../library/testing/ask'
+import { agentHomeFolder } from '../home'
+import { forgetChat, removeSessionsOfDeletedChats, storeSession } from './stored-sessions'
+
+ownUserData()
+
+const records = () => join(agentHomeFolder(), 'projects/library')
+const kept = () => readdirSync(records()).sort()
+
+beforeEach(() => {
+  rmSync(agentHomeFolder(), { recursive: true, force: true })
+  mkdirSync(records(), { recursive: true })
+})
+
+function writeRecord(name: string) {
+  mkdirSync(join(records(), name, 'subagents'), { recursive: true })
+  writeFileSync(join(records(), `${name}.jsonl`), '')
+}
+
+/** Stores a chat of one question and one answer, and then the agent's session of it. */
+async function keepChat(sdkSessionId: string, document?: DocumentPlace, messageIds = ['question', 'answer']) {
+  const chatMessages = ['question', 'answer'].map((messageId) => ({ messageId }))
+  const list = [{ chatId: 'chat', name: '', updateTime: 1, chatMessages }]
+  if (document) await ask('conversation.saveFileConversations', document.path, document.workspaceId, list)
+  else await ask('conversation.saveGlobalConversations', list)
+  writeRecord(sdkSessionId)
+  const chat = storedChatOf('chat', document)
+  await storeSession({ sdkSessionId, chat, serviceId: 'own', messageIds })
+  return chat
+}
+
+const both = (name: string) => [name, `${name}.jsonl`]
+
+test('a chat has one session, which goes with it and leaves those of other chats alone', async () => {
+  await keepChat('of-a-document', { path: '/pdf/a/a.pdf' })
+  await keepChat('old')
+  const chat = await keepChat('new')
+  expect(kept()).toEqual([...both('new'), ...both('of-a-document')])
+  await forgetChat(chat)
+  expect(kept()).toEqual(both('of-a-document'))
+})
+
+test('a session is not kept when a message was deleted while it was being answered', async () => {
+  await keepChat('outdated', undefined, ['deleted', 'answer', 'question', 'new answer'])
+  expect(kept()).toEqual([])
+})
+
+test('emptying the trash and deleting a workspace remove the sessions of the chats there', async () => {
+  const library = resolveUserDataPath('Other.library')
+  const path = dirname(library)
+  const workspace = { workspaceId: 'other', name: 'Other', icon: '', describe: '', path, isCurrent: false }
+  await ask('workspace.saveWorkspace', workspace)
+  removeSessionsOfDeletedChats()
+  const document = { fileId: 'a', path: '/pdf/a/a.pdf' }
+  await keepChat('of-the-library')
+  await keepChat('of-a-document', document)
+  await keepChat('of-a-workspace', { path: '/pdf/b/b.pdf', workspaceId: 'other' })
+  expect(kept()).toHaveLength(6)
+
+  writeFileSync(join(defaultLibraryPath(), 'file.json'), '[]')
+  await ask('file.saveTrash', [], [document])
+  await vi.waitFor(() => expect(kept()).toEqual([...both('of-a-workspace'), ...both('of-the-library')]))
+  expect(await ask('workspace.deleteWorkspace', { ...workspace, path: library })).toBeTruthy()
+  await vi.waitFor(() => expect(kept()).toEqual(both('of-the-library')))
+})
+
+test('sessions that no chat can resume are removed at the start, but not one that has just begun', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  removeSessionsOfDeletedChats()
+  await keepChat('kept')
+  writeRecord('begun')
+  writeRecord('of-an-earlier-version')
+  for (const name of [...both('of-an-earlier-version'), ...both('kept')])
+    utimesSync(join(records(), name), 1, 1)
+  vi.runAllTimers()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(kept()).toEqual([...both('begun'), ...both('kept')]))
+})

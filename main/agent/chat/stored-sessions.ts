@@ -1,0 +1,92 @@
+// Remembers which chat each stored session of the agent belongs to, and which messages it holds. A session is resumed
+// only while its chat shows exactly these messages, and is removed when the chat or one of them is deleted.
+import { join } from 'node:path'
+import { differenceBy, filterAsync, isEqual } from 'es-toolkit'
+import { appLogger, ensureFolder, loadUnlessDamaged, pathExists, settled, updateJson } from '../../host'
+import { onDocumentsErased, onWorkspaceListChange, readMessageIds, type StoredChat } from '../../library'
+import { agentHomeFolder } from '../home'
+import { removeOtherRecords, removeSessionRecord } from '../runner'
+
+export interface StoredSession {
+  sdkSessionId: string
+  /** No other chat uses the session. A copy of the chat in another library gets its own. */
+  chat: StoredChat
+  /** Other services refuse the reasoning that is part of the session. */
+  serviceId: string
+  /** Oldest first. The last one is the answer. */
+  messageIds: string[]
+}
+
+/** Returns whether the session holds these messages and nothing else. */
+export const isStored = async (session: StoredSession): Promise<boolean> =>
+  (await readSessions()).some((one) => isEqual(one, session))
+
+/** Stores the session in place of the chat's earlier one, unless messages that it holds were deleted meanwhile. */
+export const storeSession = (session: StoredSession): Promise<void> =>
+  keepSessions((one) => (one === session ? isCurrent(one) : !isEqual(one.chat, session.chat)), session)
+
+/** Removes a session, unless it belongs to another chat. */
+export async function removeSession(sdkSessionId: string, chat: StoredChat) {
+  const session = { sdkSessionId, chat, serviceId: '', messageIds: [] }
+  await keepSessions((one) => one.sdkSessionId !== sdkSessionId || !isEqual(one.chat, chat), session)
+}
+
+export async function forgetChat(chat: StoredChat) {
+  if (await pathExists(listPath())) await keepSessions((one) => !isEqual(one.chat, chat))
+}
+
+/** Removes the sessions of deleted chats: now, and whenever documents or workspaces are deleted. */
+export function removeSessionsOfDeletedChats() {
+  const removeDeleted = () => {
+    forgetDeletedChats().catch((error) =>
+      appLogger.warn('The sessions of deleted chats were not removed:', error),
+    )
+  }
+  onDocumentsErased(removeDeleted)
+  onWorkspaceListChange(removeDeleted)
+  setTimeout(removeDeleted, CLEAN_UP_DELAY_MS).unref()
+}
+
+const CLEAN_UP_DELAY_MS = 10_000 // The disk is busy enough during the start.
+
+async function forgetDeletedChats() {
+  // The list isn't locked during these checks, because a library on a network drive may take long to answer.
+  const outdated = await filterAsync(await readSessions(), async (one) => !(await isCurrent(one)))
+  if (outdated.length) await keepSessions((one) => !outdated.some((other) => isEqual(one, other)))
+  await removeOtherRecords((await readSessions()).map(({ sdkSessionId }) => sdkSessionId))
+}
+
+/** Returns false when the chat, a question or an earlier answer was deleted. */
+async function isCurrent({ chat, messageIds }: StoredSession): Promise<boolean> {
+  const stored = await readMessageIds(chat).catch(() => undefined) // The library may be on an unplugged drive.
+  // The window stores the last answer only after the turn has ended.
+  return !stored || messageIds.slice(0, -1).every((id) => stored.includes(id))
+}
+
+/** Also removes the records of all sessions that are not kept. */
+async function keepSessions(
+  isKept: (session: StoredSession) => boolean | Promise<boolean>,
+  ...added: StoredSession[]
+) {
+  let all: StoredSession[] = []
+  await ensureFolder(agentHomeFolder())
+  const kept = await updateJson<StoredSession[]>(
+    listPath(),
+    [],
+    (sessions) => {
+      all = [...sessions, ...added]
+      return filterAsync(all, async (one) => isKept(one))
+    },
+    0,
+    loadUnlessDamaged,
+  )
+  const removed = differenceBy(all, kept, ({ sdkSessionId }) => sdkSessionId)
+  for (const { sdkSessionId } of removed) await removeSessionRecord(sdkSessionId)
+}
+
+async function readSessions(): Promise<StoredSession[]> {
+  await settled(listPath())
+  return loadUnlessDamaged(listPath(), [])
+}
+
+const listPath = () => join(agentHomeFolder(), 'chat-sessions.json')
