@@ -1642,4 +1642,10 @@ export const enLocale = {
   sivu5429: 'Repair',
   sivu5430: 'None of the installed plugins offers this model',
   sivu5431: 'Show or hide the password',
+  sivu5432: 'Replace existing subtitles?',
+  sivu5433:
+    'This recording already has subtitles: {{count}}. A new transcription replaces them, including your corrections and translations.',
+  sivu5434:
+    'Selected recordings that already have subtitles: {{count}}. A new transcription replaces them, including your corrections and translations.',
+  sivu5435: 'Has subtitles',
 }

@@ -8,7 +8,7 @@ import { startApp } from '../app'
 import { makeRecording, makeTranscript } from '../media/make-recording'
 import { installProbe } from '../plugins/pack-probe'
 import { newFolder } from '../plugins/plugin-page'
-import { timeOf, transcribe, transcriptOf } from '../steps/media'
+import { timeOf, transcribe, transcribeAgain, transcriptOf } from '../steps/media'
 import { storesOf } from '../window-stores'
 
 /** The engine starts a process for each job, on a machine that may be busy. */
@@ -94,26 +94,43 @@ test('a transcription that is cancelled, fails or finds no speech keeps correcti
   await openRecording(page, 'talk')
 
   await configure({ hold: true })
-  await transcribe(page)
+  await transcribeAgain(page)
   await expect.poll(() => textsOf(page)).toEqual(['One'])
   await captionOf(page).getByText('One').waitFor()
   await button(page, 'Cancel (40%)').click()
   await expectNothingLost()
 
   await configure({ fail: 'The model is damaged' })
-  await transcribe(page)
+  await transcribeAgain(page)
   await page.getByText('The model is damaged').waitFor()
   await expectNothingLost()
 
   await configure({ findsNoSpeech: true })
-  await transcribe(page)
+  await transcribeAgain(page)
   await expect
     .poll(() => app.readJson('Sivu.library/batchTasks.json'))
     .toMatchObject([[expect.any(String), { status: 'completed' }]])
   await expectNothingLost()
 
   await configure({})
-  await transcribe(page)
+  await transcribeAgain(page)
   await expect.poll(() => textsOf(page)).toEqual(['One', 'Two'])
   expect(stored('translates')).toEqual([])
+
+  await page.getByRole('tab', { name: 'Subtitles' }).click()
+  await page.locator('#ai-sidebar').getByText('List', { exact: true }).click()
+  await button(page, 'Undo').click()
+  await expectNothingLost()
+
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'Batch' }).click()
+  const batch = page.getByRole('dialog', { name: 'Batch' })
+  await batch.getByText('Transcription', { exact: true }).click()
+  await batch.getByText('Has subtitles').waitFor()
+  await batch.getByRole('button', { name: 'Select All' }).click()
+  await batch.getByRole('button', { name: 'Start transcribing' }).click()
+  const question = page.getByRole('dialog', { name: 'Replace existing subtitles?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await batch.getByRole('button', { name: 'Start transcribing' }).waitFor() // Nothing was started.
+  expect(stored('transcriptInfo')).toEqual(parts.transcriptInfo)
 })

@@ -10,3 +10,10 @@ export async function transcribe(page: Page) {
   await page.getByRole('button', { name: 'Transcription', exact: true }).click()
   await page.getByRole('button', { name: 'Start transcribing', exact: true }).click()
 }
+
+/** Transcribes a recording that has subtitles, and agrees to lose them. */
+export async function transcribeAgain(page: Page) {
+  await transcribe(page)
+  const question = page.getByRole('dialog', { name: 'Replace existing subtitles?' })
+  await question.getByRole('button', { name: 'Start transcribing' }).click()
+}

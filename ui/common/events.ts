@@ -160,7 +160,12 @@ interface Payloads {
   'media:subtitle:panel:open': { fileId?: string; openExport?: boolean }
   /** `time` is in seconds. */
   'media:subtitle:seek:requested': { fileId: string; time: number }
-  'media:transcript:updated': { fileId: string; transcriptInfo: unknown }
+  'media:transcript:updated': {
+    fileId: string
+    transcriptInfo: unknown
+    /** The stored parts that a transcription has replaced. */
+    replaced?: { transcriptInfo: unknown; translates: unknown }
+  }
   /** The stored form: pairs of an id and a list. */
   'media:subtitle:translates:updated': { fileId: string; translates: unknown }
   'media:subtitle:state:updated': { fileId: string; state: unknown }

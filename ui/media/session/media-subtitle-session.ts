@@ -28,6 +28,12 @@ export interface MediaLists {
   readonly translates: TranslationMap
 }
 
+export interface ReplacedTranscript {
+  lists: MediaLists
+  /** The cues that have taken their place. */
+  successor: readonly TranscriptItem[]
+}
+
 /** The texts that a running translation has returned so far, by the index of their cue. */
 export interface LiveTranslation {
   readonly translateId: string
@@ -45,6 +51,8 @@ export interface SessionContext {
   tasks: TaskSource
   /** The recognised cues, by the `batchId` of the transcription. */
   liveTranscripts: ReadonlyMap<string, readonly TranscriptItem[]>
+  /** What transcriptions have replaced, by the `fileId` of the recording. */
+  replacedTranscripts: ReadonlyMap<string, ReplacedTranscript>
   /** Returns the `file:` address of a document. */
   addressOf(file: LibraryFileRecord): string
 }
@@ -98,6 +106,7 @@ export class MediaSubtitleSession {
       media: observableRef,
       runningExport: observableRef,
       windowJob: observableRef,
+      replacedLists: computed,
       transcription: computed,
       job: computed,
       shownLists: computed,
@@ -117,6 +126,15 @@ export class MediaSubtitleSession {
 
   get translates(): TranslationMap {
     return this.lists.translates
+  }
+
+  /** What the last transcription has replaced, unless its cues have been translated or replaced since. */
+  get replacedLists(): MediaLists | undefined {
+    const replaced = this.#context.replacedTranscripts.get(this.fileId)
+    const { transcript, translates } = this.baseline
+    return replaced && !translates.size && isEqual(replaced.successor, transcript)
+      ? replaced.lists
+      : undefined
   }
 
   get transcription(): FileTaskState | undefined {

@@ -12,6 +12,7 @@ import type { DataStore, TranslatesStore, WorkspaceSession, WorkspaceStore } fro
 import { LiveTranscripts } from './live-transcripts'
 import type { MediaJob, TaskSource } from './media-job'
 import { type MediaLists, MediaSubtitleSession } from './media-subtitle-session'
+import { ReplacedTranscripts } from './replaced-transcripts'
 import { SessionStorage } from './session-storage'
 import { type SubtitleStyles, toStyles } from './subtitle-styles'
 
@@ -44,6 +45,7 @@ interface OpenedFile {
 export class MediaSubtitleStore {
   readonly #services: MediaServices
   readonly #liveTranscripts = new LiveTranscripts()
+  readonly #replacedTranscripts = new ReplacedTranscripts()
   readonly #files = new Map<string, OpenedFile>()
   /** The workspace to which the open sessions belong. */
   #workspaceId: string | undefined
@@ -175,6 +177,7 @@ export class MediaSubtitleStore {
     const session = new MediaSubtitleSession(file, {
       tasks: pluginStore,
       liveTranscripts: this.#liveTranscripts.byTask,
+      replacedTranscripts: this.#replacedTranscripts.byFile,
       addressOf: ({ workspaceId = '', path }) => toFileUrl(workspaceStore.getFullPath(workspaceId, path)),
     })
     const storage = new SessionStorage(session, host, translatesStore)
@@ -241,5 +244,6 @@ export class MediaSubtitleStore {
   #endSessions() {
     for (const { dispose } of this.#all) dispose()
     this.#files.clear()
+    this.#replacedTranscripts.byFile.clear()
   }
 }

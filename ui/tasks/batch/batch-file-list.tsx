@@ -1,5 +1,6 @@
 import { Button, Checkbox, EmptyState } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import { formatFileSize } from '../../common/formats'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
@@ -76,6 +77,9 @@ const FileRow = observer(function FileRow({ file, files }: { file: LibraryFileRe
   const t = useText()
   const { workspaceStore } = useStores()
   const { fileId, classify, folderId, size, pagesCount } = file
+  const { type } = files
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each type of work replaces something else
+  useEffect(() => void files.lookUpSubtitles(file), [files, file, type])
   const untitled = t('sivu106', '未命名')
   const name = file.name || untitled
   const folder = folderId ? workspaceStore.getFolder(folderId) : undefined
@@ -83,6 +87,7 @@ const FileRow = observer(function FileRow({ file, files }: { file: LibraryFileRe
     kindName(t, classify),
     folder && (folder.name || untitled),
     size && formatFileSize(size),
+    files.replacesSubtitlesOf(file) && t('sivu5435', '已有字幕'),
     typeof pagesCount === 'number' && t('sivu532', '{{count}}页', { count: pagesCount }),
   ]
   return (

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
+import { fakeHost } from '../../dev/fake-host'
+import { TranscriptStates } from '../../library'
 import { BatchFiles } from './batch-files'
 import { countedFolders, folderIdsOf } from './counted-folders'
 
@@ -14,8 +16,14 @@ const documents = [
   { fileId: 'letter', name: 'letter', classify: 'document', folderId: 'optics' },
 ] as LibraryFileRecord[]
 
-const setUp = () =>
-  new BatchFiles({ dataStore: { originFileData: documents }, workspaceStore: { allFolderList: folders } })
+const { host } = fakeHost({
+  'file.readFileData': (path) => ({ transcriptInfo: path === '/corrected' ? [{ text: 'one' }] : [] }),
+})
+const setUp = (originFileData = documents) =>
+  new BatchFiles(
+    { dataStore: { originFileData }, workspaceStore: { allFolderList: folders } },
+    new TranscriptStates(host),
+  )
 const dropped = (name: string) => ({ name, size: 1, path: `/data/${name}` })
 const names = (files: LibraryFileRecord[]) => files.map(({ name }) => name)
 
@@ -43,4 +51,17 @@ test('the folder filter reaches into subfolders, and what it hides leaves the se
 test('folders count the files below them, and a search keeps the way to its matches', () => {
   expect(countedFolders(folders, documents, '')).toMatchObject([{ count: 2, children: [{ count: 1 }] }])
   expect(folderIdsOf(countedFolders(folders, documents, 'LENS'))).toEqual(['optics', 'lenses'])
+})
+
+test('recordings whose subtitles a transcription would replace are known and counted', async () => {
+  const recordings = ['corrected', 'new'].map((name) => ({
+    ...{ fileId: name, name, path: `/${name}` },
+    classify: 'media' as const,
+  }))
+  const files = setUp(recordings)
+  files.setType('transcript')
+  files.addDropped([dropped('talk.mp3')])
+  files.select(files.listed)
+  expect(await files.countReplaced()).toBe(1)
+  expect(names(files.listed.filter((file) => files.replacesSubtitlesOf(file)))).toEqual(['corrected'])
 })

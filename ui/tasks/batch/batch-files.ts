@@ -4,7 +4,7 @@ import { makeAutoObservable, observableRef } from 'mobx'
 import { removeFolder } from '../../common/folders'
 import { generatepid } from '../../common/ids'
 import type { Classify, LibraryFileRecord } from '../../common/types'
-import type { DataStore, WorkspaceStore } from '../../library'
+import type { DataStore, TranscriptStates, WorkspaceStore } from '../../library'
 import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
 
 const OUTSIDE_CLASSES: [RegExp, Classify][] = [
@@ -33,9 +33,11 @@ export class BatchFiles {
   selectedIds: ReadonlySet<string> = new Set()
 
   readonly #library: Library
+  readonly #transcripts: TranscriptStates
 
-  constructor(library: Library) {
+  constructor(library: Library, transcripts: TranscriptStates) {
     this.#library = library
+    this.#transcripts = transcripts
     makeAutoObservable(this, {
       folderIds: observableRef,
       outsideFiles: observableRef,
@@ -61,6 +63,25 @@ export class BatchFiles {
   get selected(): LibraryFileRecord[] {
     const listed = new Map(this.listed.map((file) => [file.fileId, file]))
     return [...this.selectedIds].flatMap((fileId) => listed.get(fileId) ?? [])
+  }
+
+  /** Whether the work would replace subtitles of the file, as far as that has been looked up. */
+  replacesSubtitlesOf({ fileId }: LibraryFileRecord): boolean {
+    return Boolean(this.kind.replacesSubtitles) && this.#transcripts.statusOf(fileId) === 'ready'
+  }
+
+  /** Looks up a listed file. The result of a file outside the library is stored beside it and replaces nothing. */
+  async lookUpSubtitles(file: LibraryFileRecord) {
+    if (this.kind.replacesSubtitles && !this.outsideFiles.includes(file))
+      await this.#transcripts.checkNew([file])
+  }
+
+  /** Returns how many of the selected files have subtitles now that the work would replace. */
+  async countReplaced(): Promise<number> {
+    const { selected, outsideFiles } = this
+    if (!this.kind.replacesSubtitles) return 0
+    await this.#transcripts.check(selected.filter((file) => !outsideFiles.includes(file)))
+    return selected.filter((file) => this.replacesSubtitlesOf(file)).length
   }
 
   setType(type: BatchType) {

@@ -11,6 +11,8 @@ export interface BatchKind {
   /** The class of files that the work accepts. Other files are not listed, and refused when they are dropped. */
   reads: Classify
   refusal: TextPair
+  /** Whether the result takes the place of the subtitles that a recording has. */
+  replacesSubtitles?: boolean
 }
 
 export const batchKinds = {
@@ -34,6 +36,7 @@ export const batchKinds = {
     listHeading: ['sivu556', '要转写的媒体文件'],
     reads: 'media',
     refusal: ['sivu2181', '当前转录任务仅支持音视频文件。'],
+    replacesSubtitles: true,
   },
 } satisfies Partial<Record<TaskType, BatchKind>>
 

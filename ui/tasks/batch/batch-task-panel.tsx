@@ -2,9 +2,11 @@ import { Input, SegmentedControl } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
 import { describeError } from '../../common/errors/describe-error'
+import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
-import { useText } from '../../common/texts'
-import { Dialog, toast } from '../../kit'
+import { storeMessage, useText } from '../../common/texts'
+import { confirm, Dialog, toast } from '../../kit'
+import { TranscriptStates } from '../../library'
 import { BatchFileList } from './batch-file-list'
 import { BatchFiles } from './batch-files'
 import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
@@ -28,16 +30,20 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
 }: BatchTaskPanelProps) {
   const t = useText()
   const stores = useStores()
-  const [files] = useState(() => new BatchFiles(stores))
+  const [transcripts] = useState(() => new TranscriptStates(host))
+  const [files] = useState(() => new BatchFiles(stores, transcripts))
+  useEffect(() => transcripts.followTranscriptions(), [transcripts])
   const form = forms[files.type]
   const offered = (Object.keys(batchKinds) as BatchType[]).filter((type) => forms[type])
   useEffect(() => {
     if (!form) files.setType('translate')
   }, [form, files])
 
-  function submit(config: object) {
+  async function submit(config: object) {
     const { type, selected, kind } = files
     if (!selected.length) return void toast.error(t('sivu330', '请先选择文件'))
+    const replacedCount = await files.countReplaced()
+    if (replacedCount && !(await confirmReplacing(replacedCount))) return
     const task = t(...kind.batchLabel)
     try {
       const name = `${task} - ${new Date().toLocaleString()}`
@@ -80,5 +86,16 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
     </Dialog>
   )
 })
+
+const confirmReplacing = (count: number) =>
+  confirm({
+    title: storeMessage('sivu5432', '替换已有字幕？'),
+    text: storeMessage(
+      'sivu5434',
+      '所选文件中有 {{count}} 个已有字幕。重新转写会将其替换，包括您的修改和译文。',
+      { count },
+    ),
+    action: storeMessage('sivu455', '开始转写'),
+  })
 
 const labelOf = (type: BatchType): BatchKind['label'] => batchKinds[type].label

@@ -3,6 +3,7 @@ import { toast } from '../../../kit'
 import '../../../dev/test-dom'
 import { runInAction } from 'mobx'
 import { afterEach, expect, test, vi } from 'vitest'
+import { eventBus } from '../../../common/events'
 import type { Answers } from '../../../dev/fake-host'
 import { cue, openRecording } from '../../testing/open-recording'
 import { CueEditor } from './cue-editor'
@@ -126,6 +127,24 @@ test('steps go back and forth, and end when something else changes the cues', as
   expect([textsNow(), editor.canUndo]).toEqual([['three'], true])
   await editor.redo()
   expect(textsNow()).toEqual(['two', 'three'])
+})
+
+test('what a new transcription has replaced comes back with undo, also when the recording was closed', async () => {
+  const { editor, store, session, textsNow, stored } = await openEditor()
+  const replaced = { transcriptInfo: [cue(1, 'corrected')], translates: [['de-x', [{ text: 'korrigiert' }]]] }
+  const transcriptInfo = session.transcript
+  eventBus.emit('media:transcript:updated', { fileId: session.fileId, transcriptInfo, replaced })
+  await store.reloadFile(session.fileId)
+  await editor.delete(0)
+  await editor.undo()
+  await editor.undo()
+  expect([textsNow(), stored('translates'), editor.canUndo]).toEqual([
+    ['corrected'],
+    replaced.translates,
+    false,
+  ])
+  await editor.redo()
+  expect([textsNow(), session.translates.size]).toEqual([['one', 'two', 'three'], 0])
 })
 
 test('what cannot be stored comes back, with the form and what was typed', async () => {

@@ -195,7 +195,9 @@ export class CueEditor {
   }
 
   get #steps(): readonly MediaLists[] {
-    return this.steps?.baseline === this.#session.baseline ? this.steps.lists : []
+    const { baseline, replacedLists } = this.#session
+    if (this.steps?.baseline === baseline) return this.steps.lists
+    return replacedLists ? [replacedLists, baseline] : []
   }
 
   #formOf({ timestamps, text }: TranscriptItem, caret = text.length): CueForm {

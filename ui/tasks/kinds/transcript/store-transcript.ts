@@ -38,7 +38,16 @@ export async function storeTranscript(
   // Another workspace can be a copy of this library, with documents of the same ids.
   if (workspaceStore.curWorkspace?.workspaceId !== place.workspaceId) return
   const fileId = textOf(file.fileId)
-  eventBus.emit(customEvents.mediaTranscriptUpdated, { fileId, transcriptInfo: segments })
+  const replaced = isReplaced &&
+    stored.status === 'fulfilled' && {
+      transcriptInfo: stored.value[PART],
+      translates: translates.status === 'fulfilled' ? [...translates.value] : [],
+    }
+  eventBus.emit(customEvents.mediaTranscriptUpdated, {
+    fileId,
+    transcriptInfo: segments,
+    ...(replaced && { replaced }),
+  })
   eventBus.emit(customEvents.mediaSubtitleTranslatesUpdated, { fileId, translates: [...kept] })
 }
 

@@ -5,11 +5,11 @@ import { useEffect, useState } from 'react'
 import { host } from '../../../common/host'
 import type { LibraryFileRecord } from '../../../common/types'
 import { IconButton, SearchField, SparseList } from '../../../kit'
+import { TranscriptStates } from '../../../library'
 import { navigateToReader } from '../../../navigation'
 import type { Workbench } from '../workbench'
 import css from './source-picker.module.css'
 import { SOURCE_ROW_HEIGHT_PX, SourceRow } from './source-row'
-import { TranscriptStates } from './transcript-states'
 
 interface LearningSourcePickerSheetProps {
   workbench: Workbench

@@ -2,8 +2,8 @@ import { Checkbox } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
 import type { LibraryFileRecord } from '../../../common/types'
 import { KindIcon, titleWhenCut } from '../../../kit'
+import type { TranscriptStates, TranscriptStatus } from '../../../library'
 import css from './source-picker.module.css'
-import type { SourceTranscriptStatus, TranscriptStates } from './transcript-states'
 
 export const SOURCE_ROW_HEIGHT_PX = 52
 
@@ -50,7 +50,7 @@ export const SourceRow = observer(function SourceRow({
   )
 })
 
-function stateOf(classify: string, isAttached: boolean, transcript?: SourceTranscriptStatus): string {
+function stateOf(classify: string, isAttached: boolean, transcript?: TranscriptStatus): string {
   if (isAttached) return '已接入'
   if (classify !== 'media') return '可直接使用'
   if (transcript === 'ready') return '已转录'

@@ -1,21 +1,21 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { JobLimit } from '../../../../base/job-limit'
-import { customEvents, eventBus } from '../../../common/events'
-import type { Sivu } from '../../../common/host'
-import type { LibraryFileRecord } from '../../../common/types'
+import { JobLimit } from '../../../base/job-limit'
+import { customEvents, eventBus } from '../../common/events'
+import type { Sivu } from '../../common/host'
+import type { LibraryFileRecord } from '../../common/types'
 
 /** "missing" means that the recording has no path, or that its transcript cannot be read. */
-export type SourceTranscriptStatus = 'checking' | 'ready' | 'needs_transcript' | 'missing'
+export type TranscriptStatus = 'checking' | 'ready' | 'needs_transcript' | 'missing'
 
 /** Parallel reads are limited, since a transcript may be megabytes long. */
 const MAX_READS = 8
 
 /**
- * Knows which recordings have a transcript and can be sources. Each is checked once, and again when the learner asks.
+ * Knows which recordings have a transcript. Each is checked once, and again when the user asks.
  */
 export class TranscriptStates {
   isChecking = false
-  private readonly statuses = new Map<string, SourceTranscriptStatus>()
+  private readonly statuses = new Map<string, TranscriptStatus>()
   private readonly reads = new JobLimit(MAX_READS)
 
   constructor(private readonly host: Pick<Sivu, 'file'>) {
@@ -48,11 +48,11 @@ export class TranscriptStates {
     })
   }
 
-  private set(fileId: string, status: SourceTranscriptStatus) {
+  private set(fileId: string, status: TranscriptStatus) {
     this.statuses.set(fileId, status)
   }
 
-  private async read({ path, workspaceId }: LibraryFileRecord): Promise<SourceTranscriptStatus> {
+  private async read({ path, workspaceId }: LibraryFileRecord): Promise<TranscriptStatus> {
     if (!path) return 'missing'
     try {
       const { transcriptInfo } = await this.host.file.readFileData(path, 'transcriptInfo', workspaceId)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { eventBus } from '../../../common/events'
-import type { LibraryFileRecord } from '../../../common/types'
-import { fakeHost } from '../../../dev/fake-host'
+import { eventBus } from '../../common/events'
+import type { LibraryFileRecord } from '../../common/types'
+import { fakeHost } from '../../dev/fake-host'
 import { TranscriptStates } from './transcript-states'
 
 const file = (fileId: string, classify: LibraryFileRecord['classify'] = 'media', path = `/${fileId}`) => ({
