@@ -1648,4 +1648,5 @@ export const enLocale = {
   sivu5434:
     'Selected recordings that already have subtitles: {{count}}. A new transcription replaces them, including your corrections and translations.',
   sivu5435: 'Has subtitles',
+  sivu5436: 'Something is not saved yet, or files are still being imported. Please try again later.',
 }

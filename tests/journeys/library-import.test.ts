@@ -86,3 +86,17 @@ test('dropped documents are imported, and other files are not', async () => {
   await expect.poll(() => names(app), { timeout: COVERS_MS }).toEqual(['Notes', 'Packed', 'Paper'])
   await app.page.getByText('Paper').first().waitFor()
 })
+
+test('the window asks before it closes during an import, which goes on when the user stays', async () => {
+  const folder = mkdtempSync(join(sources, 'many-'))
+  const files = Array.from({ length: 200 }, (_, index) => join(folder, `${index}.md`))
+  for (const file of files) writeFileSync(file, `# ${file}`)
+  const app = await startApp({ dialogs: [files] })
+  await app.page.getByRole('button', { name: 'Import Document' }).click()
+  await app.page.getByText(/^Importing/).waitFor()
+  const asked = app.page.waitForEvent('dialog')
+  await app.page.close({ runBeforeUnload: true })
+  await (await asked).dismiss()
+  const count = listed(app).length
+  await expect.poll(() => listed(app).length, { timeout: COVERS_MS }).toBeGreaterThan(count)
+})

@@ -27,7 +27,7 @@ interface SessionPart {
   reload?(): unknown
   /** Ends running work for this workspace, before it is saved for the last time. */
   leave?(): void
-  /** Whether the part holds changes that could not be saved. */
+  /** Whether the part holds changes that could not be saved, or does work that would be lost with the window. */
   isInDanger?(): boolean
   /** Whether long jobs are waiting or running. The user must agree before a switch of the workspace cancels them. */
   hasJobs?(): boolean
@@ -240,7 +240,7 @@ export class WorkspaceSession {
     return this.#lists.filter((list) => list.failure)
   }
 
-  /** Whether changes could not be saved and would be lost if the window closed. */
+  /** Whether changes that are not saved, or running work, would be lost if the window closed. */
   get isInDanger(): boolean {
     return this.failed.some((list) => list.isUnsaved) || [...this.#parts].some((part) => part.isInDanger?.())
   }

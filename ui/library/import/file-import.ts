@@ -208,7 +208,8 @@ export class FileImport {
       listing.catch(() => {}) // The end of the import throws the error.
     })
     // If the user leaves the workspace or closes the window meanwhile, the documents finished by then are still listed.
-    const unregister = this.session.register({ flush: list })
+    // The others would be missing without a word, so the window asks before it closes.
+    const unregister = this.session.register({ flush: list, isInDanger: () => this.queue.isRunning })
     await forEachConcurrently(flatten(found), MAX_CONCURRENT_IMPORTS, async (entry) => {
       entries.push(entry)
       const { job, source } = entry

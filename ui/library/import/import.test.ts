@@ -14,6 +14,7 @@ vi.mock('./covers/markdown-cover', () => ({ getMdCover: async (text: string) => 
 
 let library: FakeLibrary
 let fake: ReturnType<typeof fakeHost>
+let session: WorkspaceSession
 let stores: ReturnType<typeof createLibraryStores>
 const navigate = vi.fn()
 
@@ -25,7 +26,8 @@ beforeEach(async () => {
   library.answers['get-file-path'] = (slot) =>
     `/drop/${(globalThis as unknown as Record<string, File>)[slot]?.name}`
   fake = fakeHost(library.answers)
-  stores = createLibraryStores(fake.host, new WorkspaceSession())
+  session = new WorkspaceSession()
+  stores = createLibraryStores(fake.host, session)
   await stores.dataStore.initData()
 })
 
@@ -92,6 +94,18 @@ test('a single file opens in its reader', async () => {
   expect(navigate).toHaveBeenCalledExactlyOnceWith(`/sivu/pdf-reader/${fileId}`, {
     state: { target: 'pdf-reader', title: 'Report', fileId, classify: 'pdf' },
   })
+})
+
+test('the window asks before it closes only while files wait for their import', async () => {
+  const host = holdImports()
+  const dropping = stores.dataStore.dropFile(files(20))
+  await vi.waitFor(() => expect(host.started()).toBe(16))
+  expect(session.isInDanger).toBe(true)
+  host.release()
+  await vi.waitFor(() => expect(host.started()).toBe(20))
+  host.release()
+  await dropping
+  expect(session.isInDanger).toBe(false)
 })
 
 test('a cancelled import keeps the finished documents and drops the others', async () => {

@@ -61,7 +61,8 @@ export class UpdateFlow {
     try {
       // The host closes the window without asking, so what can't be saved must stop the update here.
       await session.flush()
-      if (session.isInDanger) throw new Error(storeMessage('sivu243', '保存失败'))
+      if (session.isInDanger)
+        throw new Error(storeMessage('sivu5436', '仍有内容未保存，或文件仍在导入。请稍后重试。'))
     } catch (error) {
       this.#change({ step: 'downloaded' })
       toast.error(storeMessage('sivu2783', '更新安装失败'), error)
