@@ -216,7 +216,10 @@ test('a chat that has outgrown the model goes on without its oldest messages, an
   expect(second.request.messages.map(({ content }) => content)).toEqual(['Three', 'Three!', 'Four'])
   second.end({ text: 'Four!' })
   await sending
-  expect(panel.messages.at(-2)?.omissions).toEqual([{ kind: 'earlierMessages', count: 4 }])
+  const firstSentId = panel.messages[4]?.messageId
+  expect(panel.messages.at(-2)?.omissions).toEqual([
+    { kind: 'earlierMessages', count: 4, model: 'own/model', firstSentId },
+  ])
   const fifth = panel.sendMessage('Five')
   const next = await window.asked()
   expect(next.request.messages[0]?.content, 'what was refused is not sent again').toBe('Three')
@@ -242,7 +245,7 @@ test('a question whose picture is refused is sent without it, and says so', asyn
   second.end({ text: 'I see no picture.' })
   await sending
   expect(panel.messages[0]?.omissions).toEqual([
-    { kind: 'refusedImage', fileId: 'photo', fileName: 'Photo.png' },
+    { kind: 'refusedImage', fileId: 'photo', fileName: 'Photo.png', model: 'own/model' },
   ])
 })
 
@@ -273,13 +276,20 @@ test.each([
       rerank: { enabled: false, topN: 6 },
     })
     const panel = await window.panel('file_chat', 'whale')
-    const sending = panel.sendMessage(question, { fileScopeOverride: 'full_document' })
+    panel.addFileToContext({ ...window.file('whale'), fileId: 'whale' })
+    const sending = panel.sendMessage(question)
     ;(await window.asked()).end({ text: 'Whales.' })
     await sending
     expect(panel.messages[0]?.omissions?.map(({ kind }) => kind).sort()).toEqual(kinds)
     expect(window.bridge.requests.filter(([name]) => name === 'plugin.retrieveContexts')).toHaveLength(
       searches,
     )
+    await panel.newChat()
+    panel.sendMessage(question, { fileScopeOverride: 'full_document' })
+    await window.asked()
+    expect(panel.messages[0]?.omissions, 'the whole text is not searched').toMatchObject([
+      { kind: 'shortened' },
+    ])
   },
 )
 
@@ -296,6 +306,36 @@ test('a question without documents refers to those of the question before it', a
   expect(request.messages.map(({ content }) => content)).toEqual([
     ...['Explain the cache design', 'It caches.', '为什么？'],
   ])
+})
+
+test('a question is asked again with its own attachments, while those of the next one stay', async () => {
+  window.answers['plugin.getDocumentContext'] = () => ({ success: false, error: { message: 'No text' } })
+  const panel = await window.panel('file_chat', 'whale')
+  panel.addSnippet({ id: 'mark', text: 'the marked passage' })
+  const sending = panel.sendMessage('Why?', { fileScopeOverride: 'full_document' })
+  ;(await window.asked()).fail('overloaded')
+  await sending
+  panel.setInputMessage('Next')
+  panel.addFileToContext({ ...window.file('tax'), fileId: 'tax' })
+  panel.setFileScopeKind('full_document')
+
+  for (const shown of [['Why?'], ['Why?', 'Because', 'Why?']]) {
+    const question = panel.lastQuestion as ChatMessage
+    const again = panel.askAgain(question)
+    const { request, say, fail } = await window.asked()
+    expect(contentsOf(panel.messages)).toEqual(shown)
+    expect(contentsOf(request.messages)).toEqual(['Why?'])
+    expect(request.contextPayload).toMatchObject({
+      fileIndex: [{ fileId: 'whale' }],
+      textContexts: ['the marked passage'],
+    })
+    expect(panel.lastQuestion).toMatchObject({ isAboutWholeText: true })
+    say('Because')
+    fail('overloaded')
+    await again
+  }
+  expect([panel.inputMessage, panel.fileScopeKind]).toEqual(['Next', 'full_document'])
+  expect(panel.contexts.map(({ fileId }) => fileId)).toEqual(['tax'])
 })
 
 // Stop

@@ -272,17 +272,43 @@ export class ConversationSession {
     const text = given ?? this.inputMessage
     if (!text.trim() || this.#isPreparing) return
     const { scope } = this
-    this.#isPreparing = true // a second key press must not send the question twice
     if (given === undefined) this.setInputMessage('') // what is typed from now on belongs to the next question
-    const isReady = await this.#prepare(scope).finally(() => {
-      this.#isPreparing = false
-    })
-    // The panel may show another document by now.
-    if (!isReady || scope.file?.fileId !== this.scope.file?.fileId) {
+    if (!(await this.#prepareOnce(scope))) {
       if (given === undefined) this.setInputMessage([text, this.inputMessage].filter(Boolean).join('\n'))
       return
     }
-    await this.#ask(text, scope, fileScopeOverride ?? this.fileScopeKind, given === undefined)
+    const isAboutWhole = (fileScopeOverride ?? this.fileScopeKind) === 'full_document'
+    const attached = contextsOfQuestion(
+      this.contexts,
+      isAboutWhole ? (scope.file ?? undefined) : undefined,
+      this.resolveContextFileData,
+    )
+    this.#show(this.chatId) // without what is attached to this question
+    await this.#ask({ content: text, ...attached }, scope, this.messages, given === undefined)
+  }
+
+  /**
+   * Asks a question again, with what was attached to it. Attachments of the next question stay in the input. A question
+   * without any answer is replaced. An incomplete answer stays, because the next one may fail even earlier.
+   */
+  async askAgain({
+    messageId,
+    content,
+    contextFiles,
+    contextItems,
+    isAboutWholeText,
+    repeatedId,
+  }: ChatMessage) {
+    const { scope, chatId } = this
+    if (this.#isPreparing || !(await this.#prepareOnce(scope)) || chatId !== this.chatId) return
+    const isReplaced = this.messages.at(-1)?.messageId === messageId
+    const question = { content, contextFiles, contextItems, isAboutWholeText }
+    await this.#ask(
+      { ...question, repeatedId: isReplaced ? repeatedId : messageId },
+      scope,
+      isReplaced ? this.messages.slice(0, -1) : this.messages,
+      false,
+    )
   }
 
   stopStreaming = () => this.#stores.chatRuns.stop(this.chatId)
@@ -295,6 +321,15 @@ export class ConversationSession {
     await conversationStore
       .upsertConversation(scope, chatId, { messages, contexts })
       .finally(() => forgetAgentSession(this.#host, scope, chatId))
+  }
+
+  /** Also returns false when the panel shows another document by now. */
+  async #prepareOnce(scope: ConversationScope): Promise<boolean> {
+    this.#isPreparing = true // a second key press must not send the question twice
+    const isReady = await this.#prepare(scope).finally(() => {
+      this.#isPreparing = false
+    })
+    return isReady && scope.file?.fileId === this.scope.file?.fileId
   }
 
   /** Loads what a question needs, if it is not loaded yet. Returns false after telling the user what is missing. */
@@ -321,29 +356,30 @@ export class ConversationSession {
     }
   }
 
-  async #ask(text: string, scope: ConversationScope, fileScope: FileScopeKind, isTyped: boolean) {
+  async #ask(
+    question: Omit<ChatMessage, 'role' | 'timestamp' | 'messageId'>,
+    scope: ConversationScope,
+    earlier: readonly ChatMessage[],
+    isTyped: boolean,
+  ) {
     const { conversationStore, chatRuns, presetChoice, workspaceStore } = this.#stores
     const { contexts, choice } = this
     const system = presetChoice.presetFor(choice.mode)?.description
     const known = conversationStore.getConversationInScope(scope, this.chatId)
     const chatId = known?.chatId ?? generatepid()
-    const earlier = this.messages
     const message: ChatMessage = {
       role: 'user',
-      content: text,
       timestamp: new Date(),
       messageId: generatepid(),
-      ...contextsOfQuestion(
-        contexts,
-        fileScope === 'full_document' ? (scope.file ?? undefined) : undefined,
-        this.resolveContextFileData,
-      ),
+      ...question,
     }
     const run = chatRuns.start(chatId, message.messageId, scope, choice.mode)
     // Stored before anything is sent. If that fails, the window's notice says so and the list retries.
-    const update = { messages: [...earlier, message], contexts: [] }
+    const update = { messages: [...earlier, message], contexts }
     conversationStore.upsertConversation(scope, chatId, update).catch(() => {})
-    this.#show(chatId)
+    runInAction(() => {
+      this.chatId = chatId
+    })
 
     try {
       const answer = await sendQuestion(this.#host, run, {
@@ -351,7 +387,6 @@ export class ConversationSession {
         isTyped,
         earlier,
         system,
-        textContexts: contexts.flatMap((context) => (!context.fileId && context.text) || []),
         serviceId: choice.serviceId,
         modelId: choice.modelId,
         services: choice.aiServices,

@@ -66,6 +66,10 @@ export interface ChatMessage {
   contextFiles?: ChatContextFile[]
   contextItems?: ChatContextItem[]
   omissions?: Omission[]
+  /** The user has asked about the whole text of the documents, so that single passages are not enough. */
+  isAboutWholeText?: true
+  /** The id of the question that was asked again with this one, because its answer is incomplete. */
+  repeatedId?: string
   // Of answers:
   /** The answer was stored while more of it was expected. It stays so when the program or the service ends early. */
   isUnfinished?: true
@@ -86,20 +90,20 @@ export interface ChatContextFile {
 }
 
 /** A document of which the model got less than the whole text. */
-export type FileOmission = {
-  fileId: string
-  fileName: string
-} /** A picture is refused by a model that sees none. */ & (
-  | { kind: 'unreadable' | 'unreadableImage' | 'refusedImage' }
-  | { kind: 'shortened'; sentChars: number; totalChars: number }
+export type FileOmission = { fileId: string; fileName: string } & (
+  | { kind: 'unreadable' | 'unreadableImage' }
+  /** A picture is refused by a model that sees none. */
+  | { kind: 'refusedImage'; model?: string }
+  /** `model` is set when that model refused more text. */
+  | { kind: 'shortened'; sentChars: number; totalChars: number; model?: string }
   | { kind: 'passages'; sentChars: number }
 )
 
 /** Something that the model did not get with a question. */
 export type Omission =
   | FileOmission
-  /** The oldest messages of a chat that has outgrown the model. */
-  | { kind: 'earlierMessages'; count: number }
+  /** The oldest messages of a chat that has outgrown the model. Older versions stored only their count. */
+  | { kind: 'earlierMessages'; count: number; model?: string; firstSentId?: string }
   | { kind: 'search'; reason?: ErrorReason }
 
 /** A document or passage that is shown under a question. */

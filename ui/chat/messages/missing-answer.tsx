@@ -6,7 +6,6 @@ import { describeError } from '../../common/errors/describe-error'
 import { findServiceSettings } from '../../common/errors/service-settings'
 import { useText } from '../../common/texts'
 import type { ConversationSession } from '../session'
-import { askAgain } from './ask-again'
 import css from './messages.module.css'
 
 /** Shown when an answer is missing or incomplete, with the reason and buttons to try again. */
@@ -27,7 +26,7 @@ export const MissingAnswer = observer(({ session }: { session: ConversationSessi
         size="xs"
         leftSection={<RotateCw size={14} />}
         disabled={!choice.enableAI}
-        onClick={() => askAgain(session, question)}
+        onClick={() => session.askAgain(question)}
       >
         {t('sivu331', '重试')}
       </Button>

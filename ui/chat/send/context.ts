@@ -26,10 +26,18 @@ type FileText = NonNullable<ContextPayload['fileContexts']>[number]
 /** The host may have shortened the text already; `totalChars` is its length before that. */
 type ReadText = FileText & { totalChars: number }
 
-interface GatheredContext {
-  /** Undefined when there is nothing to read. */
-  payload?: ContextPayload
-  omissions: Omission[]
+export interface GatheredContext {
+  /** The documents whose text or passages the model needs. */
+  needed: ChatContextFile[]
+  texts: ReadText[]
+  found: ContextPayload & { retrievalChunks: Chunk[] }
+  searchFailure?: unknown
+}
+
+/** What a model accepts. It is known only after a longer text was refused. */
+export interface TextLimit {
+  model: string
+  chars: number
 }
 
 export interface ContextSources {
@@ -37,8 +45,6 @@ export interface ContextSources {
   /** Whether the question is about the whole text, for which single passages are not enough. */
   isAboutWholeText: boolean
   documents: RequestDocuments
-  /** The passages that the user has marked. */
-  textContexts: string[]
   mode: ChatMode
   services: readonly AgentService[]
   retrieval: QARetrievalSettings
@@ -47,33 +53,55 @@ export interface ContextSources {
   isStopped(): boolean
 }
 
-export async function gatherContext(host: Sivu, sources: ContextSources): Promise<GatheredContext> {
-  const { documents, textContexts, mode } = sources
+/** Returns undefined when the question was stopped. */
+export async function gatherContext(
+  host: Sivu,
+  sources: ContextSources,
+): Promise<GatheredContext | undefined> {
+  const { documents, mode } = sources
   const outside = await readTexts(host, documents.ofOutside)
-  if (sources.isStopped()) return { omissions: [] }
-  const { chunks: retrievalChunks, failure } = await retrieve(host, sources)
-  if (sources.isStopped()) return { omissions: [] }
+  if (sources.isStopped()) return undefined
+  const { chunks: retrievalChunks, failure: searchFailure } = await retrieve(host, sources)
+  if (sources.isStopped()) return undefined
 
   // An agent reads documents itself. Other models know only what is sent to them.
-  const found = new Set(retrievalChunks.map(({ fileId }) => fileId))
+  const searched = new Set(retrievalChunks.map(({ fileId }) => fileId))
   const needed = mode === 'service' ? documents.ofLibrary : []
-  const unread = needed.filter(({ fileId }) => !found.has(fileId))
-  const inside = await readTexts(host, unread)
-
+  const inside = await readTexts(
+    host,
+    needed.filter(({ fileId }) => !searched.has(fileId)),
+  )
+  if (sources.isStopped()) return undefined
   const fileIndex = documents.ofLibrary.map(({ fileId, fileName }) => ({ fileId, fileName }))
-  const payload = { instruction: INSTRUCTION, fileIndex, retrievalChunks, textContexts }
-  const texts = [...inside, ...outside]
+  return {
+    needed: [...needed, ...documents.ofOutside],
+    texts: [...inside, ...outside],
+    found: { instruction: INSTRUCTION, fileIndex, retrievalChunks },
+    searchFailure,
+  }
+}
+
+/**
+ * Adds the passages that the user has marked, and shortens the texts to the space that is left. The payload is undefined
+ * when there is nothing to read.
+ */
+export function composeContext(
+  { needed, texts, found, searchFailure }: GatheredContext,
+  textContexts: string[],
+  limit?: TextLimit,
+): { payload?: ContextPayload; omissions: Omission[] } {
+  const rest = { ...found, textContexts }
   const fileContexts = shareSpace(
     texts.map(({ totalChars, ...text }) => text),
-    payload,
+    rest,
     PLUGIN_CONTEXT_MAX_CHARS,
+    limit?.chars ?? PLUGIN_CONTEXT_MAX_CHARS,
   )
-  const isEmpty = ![fileIndex, retrievalChunks, fileContexts, textContexts].some(({ length }) => length)
-  const sent = { ...payload, fileContexts }
-  const omissions: Omission[] = [...needed, ...documents.ofOutside].flatMap(
-    (file) => findOmission(file, texts, sent) ?? [],
-  )
-  if (failure) omissions.push({ kind: 'search', reason: reasonOf(failure) })
+  const sent = { ...rest, fileContexts }
+  const lists = [found.fileIndex, found.retrievalChunks, fileContexts, textContexts]
+  const isEmpty = !lists.some((list) => list?.length)
+  const omissions: Omission[] = needed.flatMap((file) => findOmission(file, texts, sent, limit) ?? [])
+  if (searchFailure) omissions.push({ kind: 'search', reason: reasonOf(searchFailure) })
   return { payload: isEmpty ? undefined : sent, omissions }
 }
 
@@ -81,6 +109,7 @@ function findOmission(
   { fileId, fileName }: ChatContextFile,
   texts: ReadText[],
   sent: { retrievalChunks: Chunk[]; fileContexts: FileText[] },
+  limit: TextLimit | undefined,
 ): FileOmission | undefined {
   const isOfFile = (part: { fileId: string }) => part.fileId === fileId
   const passageChars = sumBy(sent.retrievalChunks.filter(isOfFile), ({ text }) => text.length)
@@ -88,7 +117,8 @@ function findOmission(
   const totalChars = texts.find(isOfFile)?.totalChars
   if (totalChars === undefined) return { fileId, fileName, kind: 'unreadable' }
   const sentChars = sent.fileContexts.find(isOfFile)?.content.length ?? 0
-  return sentChars < totalChars ? { fileId, fileName, kind: 'shortened', sentChars, totalChars } : undefined
+  if (sentChars >= totalChars) return undefined
+  return { fileId, fileName, kind: 'shortened', sentChars, totalChars, ...(limit && { model: limit.model }) }
 }
 
 async function readTexts(host: Sivu, files: ChatContextFile[]): Promise<ReadText[]> {

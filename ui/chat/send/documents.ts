@@ -1,7 +1,14 @@
 // Finds the documents of a question, and creates the records of them that are stored with it.
 import { shorten } from '../../../base/cut-text'
 import { storeMessage } from '../../common/texts'
-import type { ChatContext, ChatContextFile, ChatContextItem, ChatDocument, ChatMessage } from '../types'
+import type {
+  ChatContext,
+  ChatContextFile,
+  ChatContextItem,
+  ChatDocument,
+  ChatMessage,
+  ChatMode,
+} from '../types'
 
 const MAX_PREVIEW_CHARS = 80
 const IMAGE_NAME = /\.(?:jpe?g|png|gif|bmp|webp|svg)$/i
@@ -11,7 +18,7 @@ export function contextsOfQuestion(
   contexts: readonly ChatContext[],
   wholeDocument: ChatDocument | undefined,
   resolve: (context: ChatContext) => ChatDocument | undefined,
-): { contextFiles: ChatContextFile[]; contextItems: ChatContextItem[] } {
+): Pick<ChatMessage, 'contextFiles' | 'contextItems' | 'isAboutWholeText'> {
   const contextFiles: ChatContextFile[] = []
   const contextItems: ChatContextItem[] = []
   const addFile = (document: ChatDocument) => {
@@ -26,11 +33,10 @@ export function contextsOfQuestion(
     else if (context.text?.trim())
       contextItems.push(toTextItem({ ...context, text: context.text.trim() }, contextItems.length))
   }
-  return { contextFiles, contextItems }
+  return { contextFiles, contextItems, ...(wholeDocument && { isAboutWholeText: true as const }) }
 }
 
 export interface RequestDocuments {
-  images: ChatContextFile[]
   /** Documents of the library. The model gets their names, and they are searched for passages. */
   ofLibrary: ChatContextFile[]
   ofOutside: ChatContextFile[]
@@ -38,31 +44,61 @@ export interface RequestDocuments {
 
 /** Returns the documents of a question. Without any, it refers to those of the last question that had some. */
 export function documentsOfRequest(question: ChatMessage, earlier: readonly ChatMessage[]): RequestDocuments {
-  const own = filesOf(question)
-  const ownDocuments = own.filter((file) => !isImageContextTarget(file))
-  const documents = ownDocuments.length ? ownDocuments : getLatestBoundFileTargets(earlier)
+  const own = documentsOf(question)
+  const documents = own.length ? own : documentsOf(earlier.findLast((one) => documentsOf(one).length))
   return {
-    images: own.filter(isImageContextTarget),
     ofLibrary: documents.filter(({ path, workspaceId }) => path && workspaceId),
     ofOutside: documents.filter(({ path, workspaceId, classify }) => path && !workspaceId && classify),
+  }
+}
+
+export interface Excerpts {
+  /** The question to which they were attached. */
+  owner?: ChatMessage
+  images: ChatContextFile[]
+  /** The texts that the user has marked. */
+  passages: string[]
+}
+
+/**
+ * Returns the pictures and passages of a question. Without any, it refers to those of the last question that had some.
+ * An agent has these in its session.
+ */
+export function excerptsOfRequest(
+  question: ChatMessage,
+  earlier: readonly ChatMessage[],
+  mode: ChatMode,
+  model: string,
+): Excerpts {
+  const own = excerptsOf(question)
+  if (mode === 'agent' || hasExcerpts(own)) return own
+  const last = excerptsOf(earlier.findLast((message) => hasExcerpts(excerptsOf(message))))
+  const refused = earlier
+    .flatMap(({ omissions = [] }) => omissions)
+    .flatMap((one) => (one.kind === 'refusedImage' && one.model === model ? one.fileId : []))
+  return { ...last, images: last.images.filter(({ fileId }) => !refused.includes(fileId)) }
+}
+
+const hasExcerpts = ({ images, passages }: Excerpts) => images.length + passages.length > 0
+
+function excerptsOf(owner: ChatMessage | undefined): Excerpts {
+  const items = Array.isArray(owner?.contextItems) ? owner.contextItems : []
+  return {
+    owner,
+    images: filesOf(owner).filter(isImageContextTarget),
+    passages: items.flatMap((item) => (item?.type === 'text' && item.text) || []),
   }
 }
 
 export const isImageContextTarget = ({ classify, fileName, path }: ChatContextFile): boolean =>
   classify === 'image' || IMAGE_NAME.test(fileName || path || '')
 
-function getLatestBoundFileTargets(messages: readonly ChatMessage[]): ChatContextFile[] {
-  for (const message of messages.toReversed()) {
-    const documents = message.role === 'user' ? filesOf(message) : []
-    const bound = documents.filter((file) => !isImageContextTarget(file))
-    if (bound.length) return bound
-  }
-  return []
-}
+const documentsOf = (message: ChatMessage | undefined): ChatContextFile[] =>
+  filesOf(message).filter((file) => !isImageContextTarget(file))
 
 /** Checks the list, because stored questions may come from other versions. */
-function filesOf({ contextFiles }: ChatMessage): ChatContextFile[] {
-  const files = Array.isArray(contextFiles) ? contextFiles : []
+function filesOf(message: ChatMessage | undefined): ChatContextFile[] {
+  const files = message?.role === 'user' && Array.isArray(message.contextFiles) ? message.contextFiles : []
   const known = files.filter((file) => file?.fileId)
   return [...new Map(known.map((file) => [file.fileId, file])).values()]
 }

@@ -12,10 +12,18 @@ const GAP = '\n\n…\n\n'
 /** A shorter excerpt would be useless. */
 const MIN_EXCERPT_CHARS = 200
 
-/** Shortens the texts so that all fit beside `rest`. Space that short texts don't need goes to the longer ones. */
-export function shareSpace(files: FileText[], rest: ContextPayload, maxChars: number): FileText[] {
-  let space =
-    maxChars - lengthOf(rest) - files.reduce((sum, file) => sum + FRAME_CHARS + file.fileName.length, 0)
+/**
+ * Shortens the texts so that all fit beside `rest`, and together have at most `maxTextChars`. Space that short texts
+ * don't need goes to the longer ones.
+ */
+export function shareSpace(
+  files: FileText[],
+  rest: ContextPayload,
+  maxChars: number,
+  maxTextChars: number,
+): FileText[] {
+  const frames = files.reduce((sum, file) => sum + FRAME_CHARS + file.fileName.length, 0)
+  let space = Math.min(maxTextChars, maxChars - lengthOf(rest) - frames)
   const contents = new Map<FileText, string>()
   const shortestFirst = files.toSorted((a, b) => a.content.length - b.content.length)
   for (const [index, file] of shortestFirst.entries()) {

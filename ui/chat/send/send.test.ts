@@ -1,0 +1,187 @@
+import { beforeEach, expect, test } from 'vitest'
+import { CodedError, toSentError } from '../../../base/errors/coded-error'
+import type { StreamChatRequest } from '../../../bridge/ai'
+import { normalizeQARetrievalSettings } from '../../common/ai-services'
+import { fakeHost } from '../../dev/fake-host'
+import { ChatRun } from '../run'
+import type { ChatMessage, Omission } from '../types'
+import type { Question } from './request'
+import { sendQuestion } from './send'
+
+let requests: StreamChatRequest[]
+/** Returns the refusal of a request, or undefined for one that is answered. */
+let refuse: (request: StreamChatRequest) => Error | undefined
+let omissions: Omission[]
+
+beforeEach(() => {
+  requests = []
+  omissions = []
+  refuse = () => undefined
+})
+
+const TEXT = 'whale '.repeat(5000)
+const tooLong = new CodedError('requestTooLong', {})
+const refused = new CodedError('serviceRefused', { status: 400 })
+
+const { host } = fakeHost({
+  'app.actionTrack': () => undefined,
+  'file.readFileUint8': () => Uint8Array.of(1),
+  'plugin.getDocumentContext': ({ fileId }) => ({
+    success: true,
+    data: { fileId, fileName: '', text: TEXT, fullLength: TEXT.length, truncated: false },
+  }),
+  'agent.streamChat': (request) => {
+    requests.push(request)
+    const error = refuse(request)
+    if (error) return { success: false, error: toSentError(error) }
+    const answer = { signalId: 'chat', mode: 'service', scene: 'global_chat', message: 'Yes' } as const
+    return { success: true, data: { ...answer, success: true, text: 'Yes' } }
+  },
+})
+
+const say = (role: ChatMessage['role'], messageId: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
+  role,
+  messageId,
+  content: messageId,
+  ...more,
+})
+
+/** Returns the question as it is stored, with what was not sent. */
+async function ask(
+  earlier: readonly ChatMessage[],
+  more: Partial<ChatMessage> = {},
+  modelId = 'small',
+): Promise<ChatMessage> {
+  const message = say('user', 'now', more)
+  const run = new ChatRun({
+    chatId: 'chat',
+    questionId: message.messageId,
+    scope: { scene: 'global_chat' },
+    mode: 'service',
+    isListed: false,
+  })
+  const question: Question = {
+    message,
+    isTyped: true,
+    earlier,
+    serviceId: 'own',
+    modelId,
+    services: [],
+    retrieval: normalizeQARetrievalSettings(undefined),
+    workspacePathOf: () => undefined,
+    refuseImage: () => {},
+    reportOmissions: (reported) => {
+      omissions = reported
+    },
+  }
+  omissions = []
+  await sendQuestion(host, run, question)
+  return { ...message, omissions }
+}
+
+const sent = () => requests.at(-1)?.messages.map(({ content }) => content)
+const sentText = () => requests.at(-1)?.contextPayload?.fileContexts?.[0]?.content.length ?? 0
+
+const chat = ['One', 'Two', 'Three'].flatMap((text) => [say('user', text), say('assistant', `${text}!`)])
+const document = { fileId: 'whale', fileName: 'Whales', path: '/whale.pdf', workspaceId: 'first' }
+const photo = { fileId: 'photo', fileName: 'Photo.png', path: '/photo.png', workspaceId: 'first' }
+const passage = {
+  type: 'text',
+  id: 'p',
+  title: 'Passage',
+  classify: 'text',
+  preview: 'It …',
+  text: 'It swims',
+} as const
+
+// Requests that are too long
+
+test('what was left out of a long chat is left out again for the same model only', async () => {
+  refuse = ({ messages }) => (messages.length > 4 ? tooLong : undefined)
+  const question = { ...(await ask(chat)), messageId: 'Four', content: 'Four' }
+  expect(sent()).toEqual(['Three', 'Three!', 'now'])
+  expect(omissions).toMatchObject([{ kind: 'earlierMessages', count: 4 }])
+
+  refuse = () => undefined
+  const longer = [...chat, question, say('assistant', 'Four!')]
+  await ask(longer)
+  expect(sent()).toEqual(['Three', 'Three!', 'Four', 'Four!', 'now'])
+  await ask(longer.slice(4))
+  expect(sent(), 'also after the others were deleted').toEqual(['Three', 'Three!', 'Four', 'Four!', 'now'])
+  await ask(longer, {}, 'large')
+  expect(sent()).toHaveLength(9)
+})
+
+test('a document is shortened until the model accepts it, and stays so for the next question', async () => {
+  refuse = ({ contextPayload }) =>
+    (contextPayload?.fileContexts?.[0]?.content.length ?? 0) > 10_000 ? tooLong : undefined
+  const question = await ask([], { contextFiles: [document] })
+  expect(requests).toHaveLength(3)
+  expect(sentText()).toBeGreaterThan(5000)
+  expect(omissions).toMatchObject([{ kind: 'shortened', sentChars: sentText(), totalChars: TEXT.length }])
+  await ask([question, say('assistant', 'Yes')])
+  expect(requests).toHaveLength(4)
+
+  refuse = () => tooLong
+  await expect(ask([], { contextFiles: [document] })).rejects.toThrow(tooLong.message)
+})
+
+test('a long request that is refused without a reason is tried once with less', async () => {
+  const long = chat.map((message) => ({ ...message, content: message.content.padEnd(1000) }))
+  refuse = () => (requests.length < 2 ? refused : undefined)
+  await ask(long)
+  expect(sent()).toHaveLength(3)
+  expect(omissions).toHaveLength(1)
+
+  requests = []
+  refuse = () => refused
+  await expect(ask(long)).rejects.toThrow(refused.message)
+  expect(requests).toHaveLength(2)
+  expect(omissions, 'the length was not the reason').toEqual([])
+  await expect(ask(chat)).rejects.toThrow(refused.message)
+  expect(requests).toHaveLength(3)
+})
+
+// What belongs to a question
+
+test('a question refers to the passages and pictures of the last one that had some', async () => {
+  const first = say('user', 'Explain this', { contextFiles: [photo], contextItems: [passage] })
+  const earlier = [first, say('assistant', 'It is a whale.')]
+  await ask(earlier)
+  const question = [{ type: 'text', text: 'now' }, { type: 'image_url' }]
+  expect(sent()?.at(-1)).toMatchObject(question)
+  expect(requests[0]?.contextPayload?.textContexts).toEqual(['It swims'])
+  await ask(earlier, { contextItems: [{ ...passage, text: 'It sings' }] })
+  expect(sent()?.at(-1)).toBe('now')
+  expect(requests[1]?.contextPayload?.textContexts).toEqual(['It sings'])
+
+  refuse = ({ contextPayload }) => (contextPayload ? tooLong : undefined)
+  await ask(earlier)
+  expect(sent(), 'a passage that is too long for this model does not end the chat').toEqual(['now'])
+  expect(omissions).toMatchObject([{ kind: 'earlierMessages', count: 2 }])
+
+  refuse = ({ messages }) => (typeof messages.at(-1)?.content === 'string' ? undefined : refused)
+  const withoutPicture = await ask(earlier)
+  expect(omissions).toMatchObject([{ kind: 'refusedImage', fileId: 'photo' }])
+  const count = requests.length
+  await ask([...earlier, withoutPicture, say('assistant', 'Yes')])
+  expect(requests, 'the model has refused it before').toHaveLength(count + 1)
+})
+
+test('a chat whose first question was deleted still begins with a question', async () => {
+  await ask(chat.slice(1))
+  expect(requests[0]?.messages.map(({ role }) => role).slice(0, 3)).toEqual(['user', 'assistant', 'user'])
+  expect(sent()?.[1]).toBe('One!')
+  expect(JSON.stringify(requests)).not.toContain('"One"')
+})
+
+test('a question that was asked again is sent once', async () => {
+  const half = [say('user', 'Why?'), say('assistant', 'Bec', { isUnfinished: true })]
+  await ask([...chat, ...half], { repeatedId: 'Why?' })
+  expect(sent()).toEqual([...chat.map(({ content }) => content), 'now'])
+  const second = say('user', 'Why? again', { repeatedId: 'Why?' })
+  await ask([...half, second, say('assistant', 'Because')])
+  expect(sent()).toEqual(['Why? again', 'Because', 'now'])
+  await ask([...half, second])
+  expect(sent(), 'the second attempt brought nothing').toEqual(['Why?', 'Bec', 'Why? again', 'now'])
+})
