@@ -1,6 +1,8 @@
 // Checks paths and names from records, packages and pages, so that they can't lead out of the folder they belong to.
+// Libraries are copied, synced and imported, so any entry in one may be a link to elsewhere.
+import { lstatSync, realpathSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 
 /** Returns `base` joined with the relative path, or undefined when the result isn't strictly below `base`. */
 export function inside(base: string, path: string): string | undefined {
@@ -26,9 +28,51 @@ export function isStrictlyInside(base: string, target: string): boolean {
   return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }
 
-/** Deletes a file or folder with its content. Throws unless it is strictly below `base`. It may be missing. */
+export const isAtOrInside = (base: string, target: string): boolean =>
+  resolve(base) === resolve(target) || isStrictlyInside(base, target)
+
+/**
+ * Returns whether the path leads to a place at or inside `base` when all links are followed. `base` itself may be a
+ * link. The path doesn't have to exist. Returns false when it can't be resolved, as in a loop of links.
+ *
+ * Blocks, because writes must be queued in the order in which they arrive, before anything is awaited.
+ */
+export function reallyLiesIn(base: string, path: string): boolean {
+  try {
+    // Most paths contain no link, and some virtual drives can't resolve any path.
+    if (isAtOrInside(base, path) && !hasLinkBelow(base, path)) return true
+    return isAtOrInside(realPathOf(base), realPathOf(path))
+  } catch {
+    return false
+  }
+}
+
+function hasLinkBelow(base: string, path: string): boolean {
+  for (let place = resolve(path); isStrictlyInside(base, place); place = dirname(place))
+    if (isLink(place)) return true
+  return false
+}
+
+const isLink = (path: string) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
+
+/** The path doesn't have to exist. Throws for a broken link, because a write would follow it and create its target. */
+export function realPathOf(path: string): string {
+  try {
+    return realpathSync.native(path)
+  } catch (error) {
+    const isMissing = ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
+    if (!isMissing || isLink(path) || dirname(path) === path) throw error
+    return join(realPathOf(dirname(path)), basename(path))
+  }
+}
+
+/**
+ * Deletes a file or folder with its content. Throws unless it lies strictly below `base`, also when links are followed.
+ * A link itself can be deleted, and what it leads to stays. The path may be missing.
+ */
 export async function removeInside(base: string, path: string): Promise<void> {
   const target = inside(base, path)
-  if (!target) throw new Error(`Refused to delete "${path}": it does not lie inside its folder`)
+  if (!target || !reallyLiesIn(base, dirname(target)))
+    throw new Error(`Refused to delete "${path}": it does not lie inside its folder`)
   await rm(target, { recursive: true, force: true, maxRetries: 3 })
 }

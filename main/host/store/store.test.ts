@@ -5,6 +5,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -136,4 +137,14 @@ test('deletes only below the base', async () => {
   await removeInside(join(folder, 'lib'), 'note/n1')
   await removeInside(join(folder, 'lib'), 'never/there')
   expect(readdirSync(join(folder, 'lib'))).toEqual(['note'])
+})
+
+test('deletes a link, but nothing behind it unless the base itself is the link', async () => {
+  mkdirSync(join(folder, 'outside/inner'), { recursive: true })
+  mkdirSync(join(folder, 'lib'))
+  symlinkSync(join(folder, 'outside'), join(folder, 'lib/link'))
+  await expect(removeInside(join(folder, 'lib'), 'link/inner')).rejects.toThrow('Refused')
+  await removeInside(join(folder, 'lib/link'), 'inner')
+  await removeInside(join(folder, 'lib'), 'link')
+  expect([readdirSync(join(folder, 'lib')), readdirSync(join(folder, 'outside'))]).toEqual([[], []])
 })

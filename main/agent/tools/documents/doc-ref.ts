@@ -2,9 +2,8 @@
 import { basename, isAbsolute, parse, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
-import { appLogger, inside, isStrictlyInside } from '../../../host'
+import { appLogger, inside, isStrictlyInside, reallyLiesIn } from '../../../host'
 import { type FileIndex, readFileIndexIn } from '../../../library'
-import { reallyLiesIn } from '../paths'
 
 export interface DocRef {
   fileId: string
@@ -74,9 +73,9 @@ export function findWorkspaceDoc(documents: readonly DocRef[], { fileId, fileNam
 /**
  * Returns the absolute path of a record's file, which may not exist, or undefined when it lies outside the workspace.
  */
-export async function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
+export function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
   const path = toWorkspacePath(record.path, workspacePath)
-  return path && (await reallyLiesIn(workspacePath, path)) ? path : undefined
+  return path && reallyLiesIn(workspacePath, path) ? path : undefined
 }
 
 /** Accepts absolute paths too, because older records contain them. */

@@ -2,10 +2,10 @@
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { ensureFolder, getAppPaths } from '../../../host'
+import { ensureFolder, getAppPaths, reallyLiesIn } from '../../../host'
 import { readPdfFacts } from '../../../library'
 import { naturalOrder } from '../natural-order'
-import { isFileIn, PathEscapeError, reallyLiesIn } from '../paths'
+import { isFileIn, PathEscapeError } from '../paths'
 import type { ToolContext } from '../tool'
 import { libreOffice, pdftoppm, runLimited } from './programs'
 
@@ -82,7 +82,7 @@ export async function renderDocxPreviewArtifacts(
   ]
   const nothing = { previewDir: files.folder, imagePaths: [], missing }
   if (!converter) return nothing
-  if (!(await reallyLiesIn(workspacePath, files.folder))) throw new PathEscapeError(files.folder)
+  if (!reallyLiesIn(workspacePath, files.folder)) throw new PathEscapeError(files.folder)
   await ensureFolder(files.folder)
   if (forceRebuild || !(await isFileIn(workspacePath, files.pdf)))
     await convert(converter, docx, files, signal)

@@ -2,7 +2,7 @@
 import { chmod, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, extname, join, relative, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
-import { createUuid, pathExists, placeFile } from '../../../host'
+import { createUuid, pathExists, placeFile, realPathOf } from '../../../host'
 import {
   classifyExtension,
   copyFileWithProgress,
@@ -13,7 +13,7 @@ import {
   toLibraryRelative,
 } from '../../../library'
 import { requireText } from '../inputs'
-import { isFileIn, isFolderInUse, isReservedPath, realPathOf, requirePlainName } from '../paths'
+import { isFileIn, isFolderInUse, isReservedPath, requirePlainName } from '../paths'
 import type { ToolContext } from '../tool'
 import { extensionOf, normalizeTargetFileName, targetNameFor } from './file-names'
 import { type GeneratedFileResult, listDocument } from './record'
@@ -69,7 +69,7 @@ export async function registerGeneratedWorkspaceFile(
 ): Promise<GeneratedFileResult | null> {
   const library = resolve(context.workspacePath)
   if (!(await isFileIn(library, request.sourcePath))) return null
-  const path = join(library, relative(await realPathOf(library), await realPathOf(request.sourcePath)))
+  const path = join(library, relative(realPathOf(library), realPathOf(request.sourcePath)))
   const recordPath = toLibraryRelative(library, path)
   const existing = (await readFileIndexIn(library)).find((record) => record.path.trim() === recordPath)
   if (!existing && (await isShared(dirname(path), library, context)))

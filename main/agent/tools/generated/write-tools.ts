@@ -3,8 +3,8 @@ import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { textOf } from '../../../../base/values'
-import { pathExists } from '../../../host'
-import { copyFileWithProgress, ensureFolderIn } from '../../../library'
+import { ensureFolder, pathExists } from '../../../host'
+import { copyFileWithProgress, requireLibraryFolder } from '../../../library'
 import { withFailureReply } from '../failure-reply'
 import { optionalFlag, optionalText } from '../inputs'
 import { readablePath, writablePath } from '../paths'
@@ -97,7 +97,8 @@ async function copyToFolder(
     overwrite ? preferredPath : await ensureUniqueFilePath(preferredPath),
     context,
   )
-  await ensureFolderIn(context.workspacePath, folder)
+  await requireLibraryFolder(context.workspacePath)
+  await ensureFolder(folder)
   await copyFileWithProgress(source, targetPath, { overwrite: true })
   return { targetPath, fileName: basename(targetPath), size: (await stat(targetPath)).size }
 }

@@ -1,3 +1,4 @@
+export { isFileIn, statOf } from './files'
 export {
   isFolderInUse,
   isReservedPath,
@@ -8,4 +9,3 @@ export {
   writablePath,
 } from './path-rule'
 export { findPathEscape, resolvePayloadPaths, ruleOf } from './payload-paths'
-export { isFileIn, reallyLiesIn, realPathOf, statOf } from './real-path'

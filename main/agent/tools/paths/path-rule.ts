@@ -1,12 +1,12 @@
 // The one rule for every path that the model gives. A sentence in any document can make the model ask for any path, so
 // it gets only the workspace, what its tools have made, and what the user has named.
 import { isAbsolute, join, parse, resolve } from 'node:path'
-import { isPlainName } from '../../../host'
+import { isAtOrInside, isPlainName, reallyLiesIn, realPathOf } from '../../../host'
 import { listWorkspaces } from '../../../library'
 import { agentSkillsFolder } from '../../home'
 import type { ToolContext } from '../tool'
+import { statOf } from './files'
 import { LibraryPlaces } from './library-places'
-import { isAtOrInside, reallyLiesIn, realPathOf, statOf } from './real-path'
 
 export type PathScope = Pick<ToolContext, 'workspacePath' | 'typedPaths' | 'temporaryOutputs'>
 
@@ -22,15 +22,14 @@ export class PathEscapeError extends Error {
 /** Returns the absolute path of a file or folder that may be read. It doesn't have to exist. */
 export async function readablePath(value: string, scope: PathScope): Promise<string> {
   const path = await toAbsolute(value, scope)
-  const isSkill = () => reallyLiesIn(agentSkillsFolder(), path)
-  if (!(await isInScope(path, scope)) && !(await isSkill())) throw new PathEscapeError(value)
+  if (!isInScope(path, scope) && !reallyLiesIn(agentSkillsFolder(), path)) throw new PathEscapeError(value)
   return path
 }
 
 /** Returns the absolute path of a file that may be created or replaced, or of a folder that may be filled. */
 export async function writablePath(value: string, scope: PathScope): Promise<string> {
   const path = await toAbsolute(value, scope)
-  if (!(await isInScope(path, scope)) || (await isReservedPath(path, scope))) throw new PathEscapeError(value)
+  if (!isInScope(path, scope) || (await isReservedPath(path, scope))) throw new PathEscapeError(value)
   return path
 }
 
@@ -55,7 +54,7 @@ export async function isFolderInUse(folder: string, scope: PathScope): Promise<b
  */
 async function placesAround(path: string, { workspacePath }: PathScope): Promise<LibraryPlaces | undefined> {
   for (const library of [workspacePath, ...(await listWorkspaces()).map((workspace) => workspace.path)]) {
-    if (await reallyLiesIn(library, path)) return LibraryPlaces.read(library)
+    if (reallyLiesIn(library, path)) return LibraryPlaces.read(library)
   }
 }
 
@@ -69,14 +68,12 @@ async function toAbsolute(value: string, { workspacePath }: PathScope): Promise<
   return places.isListed(text) ? join(workspacePath, text) : path
 }
 
-async function isInScope(path: string, scope: PathScope): Promise<boolean> {
-  for (const folder of [scope.workspacePath, ...scope.temporaryOutputs, ...scope.typedPaths]) {
-    if ((await reallyLiesIn(folder, path)) && !(await isRoot(folder))) return true
-  }
-  return false
-}
+const isInScope = (path: string, scope: PathScope): boolean =>
+  [scope.workspacePath, ...scope.temporaryOutputs, ...scope.typedPaths].some(
+    (folder) => reallyLiesIn(folder, path) && !isRoot(folder),
+  )
 
-async function isRoot(folder: string): Promise<boolean> {
-  const real = await realPathOf(folder)
+function isRoot(folder: string): boolean {
+  const real = realPathOf(folder)
   return parse(real).root === real
 }

@@ -3,7 +3,7 @@ import { lstat, mkdir, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
-import { getAppPaths, pathExists } from '../../../host'
+import { getAppPaths, pathExists, reallyLiesIn } from '../../../host'
 import { requireLibraryFolder, sanitizeFileName } from '../../../library'
 import { loadWorkspaceDocs, toWorkspacePath } from '../documents/doc-ref'
 import { ensureUniqueFilePath } from '../generated/file-names'
@@ -13,7 +13,6 @@ import {
   isReservedPath,
   PathEscapeError,
   readablePath,
-  reallyLiesIn,
   resolvePayloadPaths,
   ruleOf,
   writablePath,
@@ -128,7 +127,7 @@ export class CallFiles {
   async #temporaryFolder(value: string, id: string): Promise<string> {
     const temp = getAppPaths().temp.path
     const folder = value ? resolve(temp, value) : join(temp, 'ytdlp', id)
-    if (!(await reallyLiesIn(temp, folder))) throw new PathEscapeError(value || id)
+    if (!reallyLiesIn(temp, folder)) throw new PathEscapeError(value || id)
     if (!value && !(await pathExists(folder))) this.context.temporaryOutputs.add(folder)
     return folder
   }

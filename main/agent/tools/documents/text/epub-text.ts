@@ -1,8 +1,8 @@
 // Fallbacks for a book's text: its chapters without their tags, and the copy that older versions unpacked beside it.
 import { readdir, readFile } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
+import { reallyLiesIn } from '../../../../host'
 import { naturalOrder } from '../../natural-order'
-import { reallyLiesIn } from '../../paths'
 import { loadEpubChunks } from './epub-loader'
 
 const MAX_BOOK_CHARS = 2_000_000
@@ -17,7 +17,7 @@ export async function readEpubTextWithLoader(path: string): Promise<string> {
 
 export async function readExtractedEpubText(documentFolder: string, workspacePath: string): Promise<string> {
   for (const folder of ['parse', 'OEBPS'].map((name) => join(documentFolder, name))) {
-    if (!(await reallyLiesIn(workspacePath, folder))) continue
+    if (!reallyLiesIn(workspacePath, folder)) continue
     const files = (await findHtmlFiles(folder)).sort(naturalOrder)
     const chapters = files.filter((path) => !/toc|nav|cover/i.test(basename(path)))
     const text = await joinUpToLimit(
