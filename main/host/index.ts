@@ -62,10 +62,12 @@ export { isProtected, protectKey, revealKey } from './settings/stored-key'
 export { protectPasswords } from './settings/stored-passwords'
 export {
   extractArchive,
+  extractForeignZip,
   packWith7z,
   readFrom7z,
   sevenZipPath,
   unzipWith7z,
+  wouldFillDisk,
 } from './seven-zip'
 export { findCachedRecord, loadCachedJson, readCachedJson } from './store/cached-json'
 export { ifMissing, stampOfFile } from './store/file-stamp'

@@ -1,6 +1,8 @@
 // Archives are packed and unpacked by the 7-Zip program that comes with the application.
 
+import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { sumBy } from 'es-toolkit'
 import { CodedError } from '../../base/errors/coded-error'
 import { messageOf } from '../../base/values'
 import { readProcessOutput, startProcess } from '../platform'
@@ -59,14 +61,37 @@ export async function extractArchive(
   folder: string,
   onProgress?: (percent: number) => void,
 ): Promise<void> {
-  try {
-    await unzipWith7z(archive, folder, ({ percent }) => onProgress?.(percent))
-  } catch (cause) {
-    const output = messageOf(cause)
-    const reason = /ERROR:\s*(.+)/.exec(output)?.[1] ?? output.split('\n', 1)[0]
-    if (DAMAGE.test(output)) throw new CodedError('archiveDamaged', {}, { cause })
-    throw new CodedError('archiveNotUnpacked', {}, { detail: reason, cause })
-  }
+  await unzipWith7z(archive, folder, ({ percent }) => onProgress?.(percent)).catch(throwShownError)
+}
+
+/** 7-Zip unpacks no more of an entry than a zip file states. Some other formats state no size, or a wrong one. */
+const ZIP_ONLY = '-tzip'
+
+/** Like `extractArchive`, for a zip file from anybody. Throws when its content would fill the disk. */
+export async function extractForeignZip(archive: string, folder: string): Promise<void> {
+  const list = ['l', '-slt', ZIP_ONLY, LITERAL_NAMES, resolve(archive)]
+  const entries = (await run7Zip(sevenZipPath, list).catch(throwShownError)) ?? []
+  const unpackedBytes = sumBy(entries, ({ size }) => Number(size) || 0)
+  if (wouldFillDisk(unpackedBytes, (await stat(archive)).size))
+    throw new CodedError(
+      'archiveDamaged',
+      {},
+      { message: 'The archive is damaged: it unpacks to an absurd size' },
+    )
+  await unzipWith7z(archive, folder, undefined, ZIP_ONLY).catch(throwShownError)
+}
+
+const HARMLESS_BYTES = 16 * 1024 * 1024
+const MAX_PACKING_RATIO = 100 // Text is compressed to a tenth at best, but a malicious archive to a thousandth.
+
+export const wouldFillDisk = (unpackedBytes: number, archiveBytes: number): boolean =>
+  unpackedBytes > Math.max(HARMLESS_BYTES, MAX_PACKING_RATIO * archiveBytes)
+
+function throwShownError(cause: unknown): never {
+  const output = messageOf(cause)
+  const reason = /ERROR:\s*(.+)/.exec(output)?.[1] ?? output.split('\n', 1)[0]
+  if (DAMAGE.test(output)) throw new CodedError('archiveDamaged', {}, { cause })
+  throw new CodedError('archiveNotUnpacked', {}, { detail: reason, cause })
 }
 
 /** Extracts the whole archive, and replaces existing files. */

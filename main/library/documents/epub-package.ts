@@ -10,7 +10,7 @@ import { lookup } from 'mrmime'
 import type { Entry } from 'yauzl'
 import yazl from 'yazl'
 import { CodedError } from '../../../base/errors/coded-error'
-import { appLogger, inside, pathExists, placeFile } from '../../host'
+import { appLogger, inside, pathExists, placeFile, wouldFillDisk } from '../../host'
 import { listFolder } from '../disk/host-files'
 import { findElements, readTags } from './xml-tags'
 import { readEntry, readEntryStart, withPackage, type ZipPackage } from './zip-package'
@@ -41,16 +41,13 @@ export async function zipEpubFolder(folder: string, target: string): Promise<voi
   await placeFile(target, (path) => pipeline(zip.outputStream, createWriteStream(path)))
 }
 
-const HARMLESS_BYTES = 16 * 1024 * 1024
-const MAX_PACKING_RATIO = 100 // Text is compressed to a tenth at best, but a malicious book to a thousandth.
-
 /**
  * Throws for a book with a link, with a name that leads out of the folder, or with contents that would fill the disk.
  */
 export const unpackEpub = (epub: string, folder: string): Promise<void> =>
   withPackage(epub, async ({ zip, entries }) => {
     const unpackedBytes = sumBy([...entries.values()], (entry) => entry.uncompressedSize)
-    if (unpackedBytes > Math.max(HARMLESS_BYTES, MAX_PACKING_RATIO * zip.fileSize))
+    if (wouldFillDisk(unpackedBytes, zip.fileSize))
       throw new CodedError(
         'bookDamaged',
         {},

@@ -9,11 +9,11 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { WorkspaceRecord } from '../../../bridge/records'
-import type { GroupContext } from '../../host'
-import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { type GroupContext, resolveUserDataPath } from '../../host'
+import { makeZip, temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 import { workspacePackageRequests } from './workspace-package'
 
 const place = temporaryLibrary()
@@ -86,6 +86,12 @@ beforeEach(() => {
     'tags.json': [{ uuid: 'mine' }],
     'pdf/both/both.pdf': 'mine',
   })
+})
+
+/** No import leaves its unpacked copy, which can be large, not even a failed one. */
+afterEach(() => {
+  const copies = resolveUserDataPath('SivuData/tempData')
+  expect(existsSync(copies) ? readdirSync(copies) : []).toEqual([])
 })
 
 async function importArchive() {
@@ -221,6 +227,12 @@ test('what is no workspace changes nothing', async () => {
   picked = place.sources
   await expect(importInto?.(workspace('To'))).rejects.toThrow('A list was expected')
   expect(read('noteData.json')).toHaveLength(1)
+})
+
+test('a small package that unpacks to an absurd size is not unpacked', async () => {
+  picked = join(place.sources, 'package.zip')
+  await makeZip(picked, { 'file.json': '[]', 'md/a/a.md': new Uint8Array(32 * 1024 * 1024) })
+  await expect(importInto?.(workspace('To'))).rejects.toThrow('absurd size')
 })
 
 test('a workspace without documents is not exported', async () => {

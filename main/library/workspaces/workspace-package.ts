@@ -9,7 +9,7 @@ import {
   appLogger,
   ensureFolder,
   entryOf,
-  extractArchive,
+  extractForeignZip,
   getAppPaths,
   hostText,
   loadJson,
@@ -68,7 +68,20 @@ async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {
     ],
   })
   if (!picked) return { success: false }
-  const staged = await stage(picked)
+  // The system's dialog can offer files or folders, but not both. Choosing `file.json` therefore imports the folder
+  // around it.
+  const source = basename(picked) === 'file.json' ? dirname(picked) : picked
+  const staged = entryOf(join(getAppPaths().sivuData.path, UNPACKED_PACKAGES), basename(source))
+  if (resolve(source) === staged) return importStaged(staged, target) // Earlier versions left their copies there.
+  try {
+    await stage(source, staged)
+    return await importStaged(staged, target)
+  } finally {
+    await rm(staged, { recursive: true, force: true, maxRetries: 3 })
+  }
+}
+
+async function importStaged(staged: string, target: WorkspaceRecord) {
   const files = await readdir(staged, { recursive: true, withFileTypes: true })
   const paths = files
     .filter((entry) => entry.isFile())
@@ -90,18 +103,11 @@ function requireLibrary(path: string) {
 /** The name of the folder for unpacked archives, in the folder of the application's data. */
 export const UNPACKED_PACKAGES = 'tempData'
 
-/**
- * Unpacks an archive, or copies a folder, and returns the new folder. An older one of the same name is deleted first.
- */
-async function stage(picked: string): Promise<string> {
-  // The system's dialog can offer files or folders, but not both. Choosing `file.json` therefore imports the folder
-  // around it.
-  const source = basename(picked) === 'file.json' ? dirname(picked) : picked
-  const staged = entryOf(join(getAppPaths().sivuData.path, UNPACKED_PACKAGES), basename(source))
-  if (resolve(source) === staged) return staged
+/** Unpacks an archive, or copies a folder. An older copy of the same name is deleted first. */
+async function stage(source: string, staged: string): Promise<void> {
   await rm(staged, { recursive: true, force: true })
   await ensureFolder(staged)
-  if (extname(source).toLowerCase() === '.zip') await extractArchive(source, staged)
+  if (extname(source).toLowerCase() === '.zip') await extractForeignZip(source, staged)
   else if ((await stat(source)).isDirectory()) await copyFolder(source, staged)
   else {
     throw new CodedError(
@@ -110,7 +116,6 @@ async function stage(picked: string): Promise<string> {
       { message: `"${basename(source)}" is no archive of a workspace` },
     )
   }
-  return staged
 }
 
 /** Leaves out links, because they may lead to any file of the user's. */
