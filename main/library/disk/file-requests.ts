@@ -39,10 +39,10 @@ export const fileRequests = {
   },
   'file.readDocx': ({ path, workspaceId }) => readBytes(resolveInputPath(path, workspaceId)),
   'file.readFileUint8': (path, isAbsolutePath, workspaceId) =>
-    isAbsolutePath ? readBytes(path) : readLibraryFile(path, workspaceId),
+    isAbsolutePath ? readBytes(path && requireAbsolute(path)) : readLibraryFile(path, workspaceId),
   'file.readFile': async (path, encoding, isAbsolutePath) => {
     try {
-      const bytes = isAbsolutePath ? await readBytes(path) : await readLibraryFile(path)
+      const bytes = await (isAbsolutePath ? readBytes(path && requireAbsolute(path)) : readLibraryFile(path))
       return bytes && encoding ? bytes.toString(encoding as BufferEncoding) : bytes
     } catch (error) {
       appLogger.error('Error reading file:', error)

@@ -26,6 +26,14 @@ test('chats keep their documents, and of other files only those that this comput
   expect(makeHarmless('conversations.json', chat(ofLibrary), [])).toEqual(chat(ofLibrary))
 })
 
+test.each([{ path: '../../key' }, { path: 'key', workspaceId: undefined }, { workspaceId: 0 }])(
+  'an attachment with %j counts as a file from outside the library',
+  (fields) => {
+    const { path: _, ...left } = { ...outside, ...fields, isOnOtherComputer: true }
+    expect(makeHarmless('conversations.json', chat({ ...outside, ...fields }), undefined)).toEqual(chat(left))
+  },
+)
+
 test.each<[string, (coverUrl?: string) => unknown[]]>([
   ['file.json', (coverUrl) => [{ fileId: 'a', coverUrl }]],
   [

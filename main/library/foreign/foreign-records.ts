@@ -3,7 +3,7 @@
 // would be sent to an AI service. Addresses and files that this computer's own version of a list already names are
 // kept.
 import { readFile } from 'node:fs/promises'
-import { isAbsolute, join, sep } from 'node:path'
+import { join, sep } from 'node:path'
 import { omit } from 'es-toolkit'
 import { isRecord, listOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
@@ -110,9 +110,9 @@ function cleanVoice(voice: OpenRecord, isOwn: IsOwn): OpenRecord {
 
 // Chats
 
-/** A file that was attached from outside the library has an absolute path and no workspace. */
+/** Only a file of a library has a workspace. Any other path, also a relative one, may lead to a file of the user's. */
 const isOutsideFile = ({ path, workspaceId }: OpenRecord): boolean =>
-  isAbsolute(textOf(path)) && !textOf(workspaceId)
+  Boolean(textOf(path)) && !(typeof workspaceId === 'string' && workspaceId.trim())
 
 /** Returns whether a record of any kind is a file that was attached from outside the library. */
 export const isAttachedOutsideFile = (record: OpenRecord): boolean =>
