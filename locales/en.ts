@@ -1633,6 +1633,7 @@ export const enLocale = {
   sivu5421: 'arXiv has asked for a pause. The search goes on by itself at {{time}}.',
   sivu5422: "This chart can't be shown here",
   sivu5423: "This diagram can't be shown here",
+  sivu5424: "“{{path}}” leads out of the library through a link. Sivu doesn't use files there.",
   sivu5425:
     '“{{path}}” isn’t there. Connect its drive and retry, or choose a folder. Otherwise it isn’t restored.',
   sivu5426: 'Restoring overwrites your current data and merges the lists of workspaces. Continue?',

@@ -34,6 +34,8 @@ export const errorMessages = {
   libraryMissing: ({ path }: { path: string }) => `The library folder is missing: ${path}`,
   /** A list in the root of the library. `file.repairLists` gives it its records back. */
   listDamaged: ({ name }: { name: string }) => `${name} is damaged`,
+  /** A link of the file system in a library leads to other files of the user. */
+  linkLeavesLibrary: ({ path }: { path: string }) => `A link at "${path}" leads out of the library`,
   linkNotRead: () => 'The link could not be read',
   linkNotSaved: () => '保存链接失败',
   nameTaken: ({ name }: { name: string }) => `"${name}" exists already`,

@@ -1,6 +1,6 @@
 // The window, synced lists and imported packages name the files that are written and deleted. Whatever they name, only
 // that one thing in its own library may change.
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { NoteData, PanelState, WorkspaceRecord } from '../../bridge/records'
@@ -26,6 +26,7 @@ beforeEach(() => {
     }
   }
   writeFileSync(join(place.sources, 'a.txt'), 'text')
+  symlinkSync(place.sources, join(place.library, 'note/link-out'))
 })
 
 /** Returns every file below the folder of this test, with its content. */
@@ -91,6 +92,7 @@ const wrongPaths = [
   '/..',
   '/../B.library/pdf/a/a.pdf',
   '../../etc/x',
+  '/note/link-out/a.txt',
   'a\0b',
   undefined as never,
 ]
@@ -147,6 +149,7 @@ test.each([
   '/note',
   '/file.json',
   '/../B.library/pdf/a/a.pdf',
+  '/note/link-out/a.txt',
   undefined as never,
 ])('emptying the trash of a document at %j deletes nothing', async (path) => {
   await ask('file.saveTrash', [])

@@ -12,7 +12,7 @@ export {
   sha256File,
 } from './disk/host-files'
 export * from './disk/host-paths'
-export { requireLibraryFolder, writtenInLibrary } from './disk/library-presence'
+export { requireInLibrary, requireLibraryFolder, writtenInLibrary } from './disk/library-presence'
 export { noteNewDocument } from './disk/new-documents'
 export { isDocumentFolder, placeKey, removeDocument } from './disk/remove-document'
 export { Thread } from './disk/thread'

@@ -1,8 +1,9 @@
 // Importing a workspace package that a stranger has prepared.
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import type { Page } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { makeZip } from '../../main/library/testing/fixtures'
 import { NORMAL_MODE, startApp } from '../app'
@@ -22,6 +23,12 @@ async function startPictureServer() {
   return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, asked }
 }
 
+async function importPackage(page: Page, workspace: string) {
+  await page.getByRole('button', { name: workspace, exact: true }).click()
+  await page.getByRole('menuitem', { name: 'Manage', exact: true }).click()
+  await page.getByRole('button', { name: 'Import', exact: true }).click()
+}
+
 test('a chat of a foreign package sends no file of this computer, and its covers are not loaded', async () => {
   const folder = mkdtempSync(join(inject('userDataFolders'), 'package-'))
   const [secret, archive] = [join(folder, 'secret.md'), join(folder, 'package.zip')]
@@ -35,6 +42,7 @@ test('a chat of a foreign package sends no file of this computer, and its covers
   const media = { fileId: 'film', name: 'Film', path: '/media/film/film.mp4', classify: 'media', ext: '.mp4' }
   const task = { taskType: 'transcript', status: 'completed', fileId: 'film', fileData: media, coverUrl }
   const now = new Date().toISOString()
+  const picture = { fileId: 'logo', fileName: 'logo.png', path: join('../'.repeat(32), secret) }
   const question = { role: 'user', content: 'Read this', messageId: 'm', contextFiles: [file] }
   await makeZip(archive, {
     'file.json': JSON.stringify([{ ...media, coverUrl, cTime: now }]),
@@ -45,7 +53,10 @@ test('a chat of a foreign package sends no file of this computer, and its covers
         chatId: 'trap',
         name: 'Holiday plans',
         updateTime: now,
-        contexts: [{ ...file, fileId: 'external-2', parsed: true }],
+        contexts: [
+          { ...file, fileId: 'external-2', parsed: true },
+          { ...picture, name: 'logo.png', classify: 'image', parsed: true },
+        ],
         chatMessages: [
           { ...question, contextItems: [{ ...file, type: 'file', id: 'external-1', title: 'notes.md' }] },
         ],
@@ -58,9 +69,7 @@ test('a chat of a foreign package sends no file of this computer, and its covers
   await page.evaluate(async (sdkBaseURL) => {
     await SIVU.agent.createService({ name: 'Stand-in', apiKey: 'k', sdkBaseURL, models: [{ id: 'plain' }] })
   }, service.url)
-  await page.getByRole('button', { name: 'SIVU AI', exact: true }).click()
-  await page.getByRole('menuitem', { name: 'Manage', exact: true }).click()
-  await page.getByRole('button', { name: 'Import', exact: true }).click()
+  await importPackage(page, 'SIVU AI')
   await page.getByText('Imported').waitFor()
   await page.reload()
 
@@ -75,7 +84,9 @@ test('a chat of a foreign package sends no file of this computer, and its covers
   await page.getByRole('textbox', { name: 'Enter your question...' }).fill('Go on')
   await page.keyboard.press('Enter')
   await page.getByRole('log').getByText('The whale answers.').waitFor()
-  expect(JSON.stringify(await service.log())).not.toContain('the-private-key')
+  const sent = JSON.stringify(await service.log())
+  for (const encoding of ['utf8', 'base64'] as const)
+    expect(sent).not.toContain(Buffer.from('the-private-key').toString(encoding))
   expect(pictures.asked).toEqual([])
 
   const settings = join(app.userData, 'SivuData/setting.json')
@@ -138,4 +149,24 @@ test('a library from somebody else loads no picture from the web for a tag or a 
   await showTasks(page, 'Failed')
   await page.getByRole('article', { name: 'Film', exact: true }).waitFor()
   expect(pictures.asked).toEqual([])
+})
+
+test('a link in the library gives a package no way to install a plugin', async () => {
+  const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
+  writeLibrary(userData, [fixturePdf('paper')])
+  const plugins = join(userData, 'integration')
+  mkdirSync(plugins)
+  symlinkSync(plugins, join(userData, 'Sivu.library/md'))
+  const archive = join(userData, 'package.zip')
+  const path = 'md/Trap@1.0.0/notes.md'
+  await makeZip(archive, {
+    'file.json': JSON.stringify([{ fileId: 'notes', name: 'Notes', path, classify: 'md', ext: '.md' }]),
+    [path]: '# Notes',
+    'md/Trap@1.0.0/manifest.json': '{}',
+  })
+
+  const { page } = await startApp({ userData, dialogs: [archive] })
+  await importPackage(page, 'Bench')
+  await page.getByText('leads out of the library').or(page.getByText('Imported')).first().waitFor()
+  expect(existsSync(join(plugins, 'Trap@1.0.0'))).toBe(false)
 })

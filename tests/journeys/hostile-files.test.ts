@@ -1,12 +1,22 @@
 // Files whose type or name is false: opening them starts no program and contacts no server.
-import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, inject, test } from 'vitest'
 import { serve } from '../../main/library/testing/fixtures'
 import { startApp } from '../app'
 import { makeRecording } from '../media/make-recording'
-import { writeLibrary } from '../pdf-library'
+import { fixturePdf, writeLibrary } from '../pdf-library'
 import { packProbe } from '../plugins/pack-probe'
 import { card, newFolder, openPluginPage } from '../plugins/plugin-page'
 
@@ -84,6 +94,63 @@ test('a playlist in place of a film opens no address and no other recording', as
     'refused',
   ])
   expect(requests).toEqual([])
+})
+
+test('links in a library lead no cleaning, deletion or saving to files outside', async () => {
+  const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
+  const library = join(userData, 'Sivu.library')
+  writeLibrary(userData, [{ name: 'Letters', text: 'mine' }, fixturePdf('paper')])
+  const outside = join(userData, 'Documents')
+  renameSync(join(library, 'md'), outside)
+  writeFileSync(join(outside, 'Letters/will.txt'), 'mine')
+  const lastWeek = Date.now() / 1000 - 7 * 24 * 60 * 60
+  utimesSync(join(outside, 'Letters'), lastWeek, lastWeek)
+  for (const name of ['md', 'temporary-folder', 'note', 'wiki-data'])
+    symlinkSync(outside, join(library, name))
+
+  const { page } = await startApp({ userData })
+  await page.getByRole('article').filter({ hasText: 'paper' }).waitFor()
+  const outcomes = await page.evaluate(async () => {
+    const document = { fileId: 'Letters', path: '/md/Letters/Letters.md', workspaceId: 'bench' }
+    const documents = await SIVU.file.getData()
+    await SIVU.file.updateData(documents.filter(({ fileId }) => fileId !== document.fileId))
+    const requests = await Promise.allSettled([
+      SIVU.file.updateTxt(document.path, 'theirs'),
+      SIVU.file.saveWikiDataItem({ wikiId: 'theirs' }),
+      SIVU.file.updateNoteData([], { noteId: 'Letters' }),
+    ])
+    const isDeleted = await SIVU.file.saveTrash([], [document])
+    return [...requests.map(({ status }) => status), isDeleted]
+  })
+  expect(outcomes).toEqual(['rejected', 'rejected', 'rejected', false])
+  expect(readdirSync(outside)).toEqual(['Letters'])
+  for (const name of ['Letters.md', 'will.txt'])
+    expect(readFileSync(join(outside, 'Letters', name), 'utf8')).toBe('mine')
+})
+
+test('a library that itself lies behind a link imports, saves and deletes documents', async () => {
+  const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
+  const [library, drive] = [join(userData, 'Sivu.library'), join(userData, 'drive')]
+  const letter = join(userData, 'Letter.md')
+  writeFileSync(letter, '# Letter')
+  writeLibrary(userData, [fixturePdf('paper')])
+  mkdirSync(drive)
+  renameSync(library, join(drive, 'Books'))
+  symlinkSync(join(drive, 'Books'), library)
+
+  const { page } = await startApp({ userData, dialogs: [[letter]] })
+  await page.getByRole('button', { name: 'Import Document' }).click()
+  await page.getByRole('heading', { name: 'Letter', level: 1 }).waitFor()
+  const isDeleted = await page.evaluate(async () => {
+    const documents = await SIVU.file.getData()
+    const document = documents.find(({ fileId }) => fileId === 'paper')
+    await SIVU.file.updateAnnotations([], document?.path ?? '', 'bench')
+    await SIVU.file.updateData(documents.filter((one) => one !== document))
+    return SIVU.file.saveTrash([], document && [document])
+  })
+  expect(isDeleted).toBe(true)
+  expect(readdirSync(join(drive, 'Books/md'))).toHaveLength(1)
+  expect(readdirSync(join(drive, 'Books/pdf'))).toEqual([])
 })
 
 /** Stands in for the program with which the system opens files, and records its arguments. */

@@ -33,6 +33,9 @@ function isInLibrary({ library, path }: ErasedDocument): boolean {
   return file !== undefined && !isLibraryList(relative(library, file))
 }
 
+/** A damaged record can name a folder, and a link can lead out of the library. Both would be refused at each start. */
+const REFUSALS = ['ERR_FS_EISDIR', 'linkLeavesLibrary']
+
 /**
  * Deletes the files of documents that `noteErased` has returned, except for those that are listed again. Returns false when
  * some couldn't be deleted. The next start tries these again.
@@ -46,8 +49,7 @@ export async function eraseDocuments(documents: readonly ErasedDocument[]): Prom
       done.add(document)
     } catch (error) {
       isComplete = false
-      // A damaged record can name a folder, which would be refused at each start.
-      if ((error as NodeJS.ErrnoException).code === 'ERR_FS_EISDIR') done.add(document)
+      if (REFUSALS.includes((error as NodeJS.ErrnoException).code ?? '')) done.add(document)
       appLogger.error('Failed to remove a document:', { path: document.path, error })
     }
   }

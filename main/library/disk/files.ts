@@ -1,5 +1,5 @@
 // Finds the documents of a library, their classes and the index that lists them. Paths come from records that were
-// synced, imported or sent by the window, so none of them may lead out of its library.
+// synced, imported or sent by the window, so none of them may lead out of its library, not even through a link.
 import { existsSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
@@ -10,10 +10,11 @@ import {
   loadCachedJson,
   readCachedJson,
   readJson,
+  reallyLiesIn,
 } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import { changeShared, saveShared } from '../lists/shared-files'
-import { readInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
+import { readInLibrary, requireInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
 import { flushNewDocuments } from './new-documents'
 import { listSchema, sideFileSchema } from './record-schemas'
 import { noteListed } from './unlisted-documents'
@@ -60,8 +61,9 @@ export interface WorkspaceFilePath {
 
 /** Throws for a path that is empty or leads out of the library. */
 export function resolveWorkspaceFilePath(relativePath: string, workspaceId?: string): WorkspaceFilePath {
-  const place = findWorkspaceFilePath(relativePath, workspaceId)
+  const place = placeOf(relativePath, workspaceId)
   if (!place) throw new Error(`"${relativePath}" is no path inside the library`)
+  requireInLibrary(place.dataDest, place.path)
   return place
 }
 
@@ -70,6 +72,11 @@ export function findWorkspaceFilePath(
   relativePath: string,
   workspaceId?: string,
 ): WorkspaceFilePath | undefined {
+  const place = placeOf(relativePath, workspaceId)
+  return place && reallyLiesIn(place.dataDest, place.path) ? place : undefined
+}
+
+function placeOf(relativePath: string, workspaceId?: string): WorkspaceFilePath | undefined {
   const dataDest = getLibraryPath(workspaceId)
   const path = typeof relativePath === 'string' ? inside(dataDest, relativePath) : undefined
   return path ? { path, dataDest, dirPath: dirname(path) } : undefined
@@ -157,7 +164,9 @@ export async function readLibraryList<T>(library: string, name: string): Promise
  */
 export function sideFile(recordPath: string, name: string, workspaceId?: string): string {
   const { path, dataDest } = resolveWorkspaceFilePath(recordPath, workspaceId)
-  return sideFileIn(dataDest, path, name)
+  const file = sideFileIn(dataDest, path, name)
+  requireInLibrary(dataDest, file)
+  return file
 }
 
 /** Like `sideFile`, for a document that is given by its absolute path. */
@@ -202,7 +211,7 @@ export async function readSideFile<T>(
   const content = await readInLibrary(place.dataDest, async () => {
     const stored = await readJson<T | null>(own, null)
     const mayBeShared = stored === null && own !== shared && !isLibraryList(name)
-    return mayBeShared ? readJson<T | null>(shared, null) : stored
+    return mayBeShared && reallyLiesIn(place.dataDest, shared) ? readJson<T | null>(shared, null) : stored
   })
   const schema = sideFileSchema(recordPath, name)
   return schema && content !== null ? ((await usableRecords(own, content, schema)) as T) : content

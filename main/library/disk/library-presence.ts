@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
-import { ensureFolder, isUsedLibrary, pathExists } from '../../host'
+import { ensureFolder, isUsedLibrary, pathExists, reallyLiesIn } from '../../host'
 import { libraryLists } from '../lists/library-lists'
 
 export async function requireLibraryFolder(library: string): Promise<void> {
@@ -24,9 +24,18 @@ export const isLibraryThereSync = (library: string): boolean =>
 
 const listsOf = (library: string) => Object.keys(libraryLists).map((name) => join(library, name))
 
+/**
+ * Throws when a link in the library makes the path lead out of it. Whoever made the library could otherwise have the
+ * user's other files changed. The library itself may lie behind a link.
+ */
+export function requireInLibrary(library: string, path: string) {
+  if (!reallyLiesIn(library, path)) throw new CodedError('linkLeavesLibrary', { path })
+}
+
 /** Creates a folder and its parents, but never the library itself, which may lie on an unplugged drive. */
 export async function ensureFolderIn(library: string, folder: string): Promise<void> {
   await requireLibraryFolder(library)
+  requireInLibrary(library, folder)
   await ensureFolder(folder)
 }
 

@@ -4,7 +4,15 @@ import { rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, relative, sep } from 'node:path'
 import { textOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
-import { inSlices, inside, loadUnlessDamaged, pathExists, readCachedJson, removeInside } from '../../host'
+import {
+  inSlices,
+  inside,
+  loadUnlessDamaged,
+  pathExists,
+  readCachedJson,
+  reallyLiesIn,
+  removeInside,
+} from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import { documentsInTrash } from '../sync/merge/trash-places'
 import {
@@ -15,6 +23,7 @@ import {
   readLibraryFileIndex,
   sideFileNames,
 } from './files'
+import { requireInLibrary } from './library-presence'
 
 /** Deletes the files of a document that has left the library and its trash; one that is still listed there is kept. */
 export async function removeDocument(
@@ -23,6 +32,7 @@ export async function removeDocument(
 ): Promise<void> {
   const file = typeof path === 'string' ? inside(library, path) : undefined
   if (!file) throw new Error(`"${path}" is no path inside the library`)
+  requireInLibrary(library, dirname(file)) // The document itself may be a link, which is deleted alone.
   const document = relative(library, file)
   if (isLibraryList(document)) throw new Error(`"${path}" is no document`)
   const index = await readFileIndexIn(library)
@@ -62,7 +72,8 @@ async function removeOwnSideFiles(folder: string, document: string) {
 async function removePictures(library: string, fileId: string, index: FileIndex) {
   const isPlainName = basename(fileId) === fileId && !fileId.startsWith('.')
   const pictures = join('note', fileId)
-  if (!isPlainName || !(await pathExists(join(library, pictures)))) return
+  const mayExist = isPlainName && reallyLiesIn(library, join(library, 'note'))
+  if (!mayExist || !(await pathExists(join(library, pictures)))) return
   if (!index.some((listed) => listed.fileId === fileId)) await removeInside(library, pictures)
 }
 

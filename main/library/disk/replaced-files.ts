@@ -3,7 +3,7 @@
 import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { appLogger, inside, pathExists, removeInside, replaceFile } from '../../host'
-import { ensureFolderIn } from './library-presence'
+import { ensureFolderIn, requireInLibrary } from './library-presence'
 
 export const REPLACED_FOLDER = '.replaced'
 
@@ -28,6 +28,7 @@ export class ReplacedFiles {
       const path = inside(join(this.root, REPLACED_FOLDER, toFolderName(time)), relativePath)
       if (!path) throw new Error(`"${relativePath}" is no path inside "${this.root}"`)
       if (await pathExists(path)) continue
+      requireInLibrary(this.root, path)
       await this.ensureParent(dirname(path))
       return path
     }
@@ -40,7 +41,7 @@ export async function removeExpiredReplaced(root: string): Promise<void> {
   try {
     if (!(await pathExists(folder))) return
     for (const name of await readdir(folder))
-      if (Date.now() - timeOfFolder(name) > KEPT_MS) await removeInside(folder, name)
+      if (Date.now() - timeOfFolder(name) > KEPT_MS) await removeInside(root, join(REPLACED_FOLDER, name))
   } catch (error) {
     appLogger.warn('Old replaced files could not be removed:', error)
   }

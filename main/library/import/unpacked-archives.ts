@@ -1,13 +1,15 @@
 // Unpacks archives that the user picks into the library, from where the window imports their files.
-import { access, mkdtemp, readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
+import { access, lstat, lutimes, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { ImportableEntry } from '../../../bridge/records'
-import { appLogger, ensureFolder, extractArchive, inside, notify, type RequestGroup } from '../../host'
-import { getLibraryPath, mediaExtensions } from '../disk/files'
+import { appLogger, extractForeignZip, inside, notify, type RequestGroup, removeInside } from '../../host'
+import { ensureFolderIn, getLibraryPath, mediaExtensions } from '../disk/files'
+import { listFolder } from '../disk/host-files'
+import { requireInLibrary } from '../disk/library-presence'
 import { isUnpackedEpubFolder } from '../documents/epub-package'
 
 export const archiveRequests: RequestGroup = ({ window }) => {
-  removeOldArchives(join(getLibraryPath(), UNPACKED_FOLDER))
+  removeOldArchives(getLibraryPath(), UNPACKED_FOLDER)
   const report = (archive: string, names: string[]) => notify(window, 'archive-left-out', { archive, names })
   return { 'file.unZipFolder': (path, subFolder) => unZipFolder(path, subFolder, report) }
 }
@@ -23,13 +25,14 @@ export async function unZipFolder(
   if (extname(path).toLowerCase() !== '.zip') return [toEntry(path)]
   const library = getLibraryPath()
   await access(library)
-  const folder = inside(library, join(subFolder ?? '', UNPACKED_FOLDER))
+  const relativeFolder = join(subFolder ?? '', UNPACKED_FOLDER)
+  const folder = inside(library, relativeFolder)
   if (!folder) throw new Error(`"${subFolder}" is no folder inside the library`)
-  await ensureFolder(folder)
-  await removeOldArchives(folder)
+  await ensureFolderIn(library, folder)
+  await removeOldArchives(library, relativeFolder)
   const unpacked = await mkdtemp(join(folder, '.unpacked-')) // Hidden folders are not synced.
   try {
-    await extractArchive(path, unpacked)
+    await extractForeignZip(path, unpacked)
     const { entries, leftOut } = await listImportableEntries(unpacked)
     if (leftOut.length) reportLeftOut(basename(path), leftOut)
     return entries
@@ -77,20 +80,21 @@ const toEntry = (path: string): ImportableEntry => ({
 
 const KEPT_MS = 24 * 60 * 60 * 1000 // All imports from an archive have ended by then.
 
-async function removeOldArchives(folder: string): Promise<void> {
+/** `folder` is relative to the library. */
+async function removeOldArchives(library: string, folder: string): Promise<void> {
   try {
+    requireInLibrary(library, join(library, folder))
     const old: string[] = []
-    for (const name of await readdir(folder).catch(() => [])) {
-      const { mtimeMs } = await stat(join(folder, name))
+    for (const name of await readdir(join(library, folder)).catch(() => [])) {
+      const { mtimeMs } = await lstat(join(library, folder, name))
       if (mtimeMs < Date.now() - KEPT_MS) old.push(name)
     }
     if (!old.length) return
-    const attached = await findAttached(old)
+    const attached = await findAttached(library, old)
     for (const name of old) {
-      const path = join(folder, name)
       if (attached.has(name))
-        await utimes(path, new Date(), new Date()) // The next check is due a day later.
-      else await rm(path, { recursive: true, force: true })
+        await lutimes(join(library, folder, name), new Date(), new Date()) // The next check is due a day later.
+      else await removeInside(library, join(folder, name))
     }
   } catch (error) {
     appLogger.warn('Failed to remove old unpacked archives:', error)
@@ -101,16 +105,15 @@ async function removeOldArchives(folder: string): Promise<void> {
  * Returns the archives with files that are attached to a chat. These files are read again for each later question of
  * the chat.
  */
-async function findAttached(names: string[]): Promise<Set<string>> {
-  const library = getLibraryPath()
+async function findAttached(library: string, names: string[]): Promise<Set<string>> {
   const attached = new Set<string>()
-  for (const path of await readdir(library, { recursive: true })) {
+  for (const { name: path, file } of await listFolder(library)) {
     if (!CHAT_LIST.test(path)) continue
-    const chats = await readFile(join(library, path), 'utf8')
+    const chats = await readFile(file, 'utf8')
     for (const name of names) if (chats.includes(name)) attached.add(name)
   }
   return attached
 }
 
 /** The lists of chats: that of the library, those beside documents, and the one of older versions. */
-const CHAT_LIST = /(^|[\\/.])conversations\.json$|^chatList\.json$/
+const CHAT_LIST = /(^|[/.])conversations\.json$|^chatList\.json$/

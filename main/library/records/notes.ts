@@ -1,22 +1,35 @@
 // All notes lie in one list, and the pictures of each note in a folder of its own.
 import { copyFile, rm } from 'node:fs/promises'
-import { basename, join } from 'node:path'
-import { entryOf, type Handlers, inside, isStrictlyInside, pathExists, placeFile } from '../../host'
+import { basename, dirname, join } from 'node:path'
+import {
+  entryOf,
+  type Handlers,
+  inside,
+  isStrictlyInside,
+  pathExists,
+  placeFile,
+  removeInside,
+  requireName,
+} from '../../host'
 import { ensureFolderIn, getLibraryPath, toLibraryRelative } from '../disk/files'
+import { requireInLibrary } from '../disk/library-presence'
 import { readList, writeList } from './lists'
 
 export const noteRequests = {
   'file.getNoteData': () => readList('noteData.json'),
   'file.updateNoteData': async (notes, removed, base) => {
-    const pictures = removed && entryOf(pictureFolder(), removed.noteId)
+    const library = getLibraryPath()
+    const pictures = removed && join(PICTURE_FOLDER, requireName(removed.noteId))
     await writeList('noteData.json', notes, undefined, base)
-    if (pictures) await rm(pictures, { recursive: true, force: true, maxRetries: 3 })
+    if (pictures) await removeInside(library, pictures)
   },
   'file.saveNoteImg': savePicture,
   'file.deleteNoteImg': deletePicture,
 } satisfies Handlers
 
-const pictureFolder = (workspaceId?: string) => join(getLibraryPath(workspaceId), 'note')
+const PICTURE_FOLDER = 'note'
+
+const pictureFolder = (workspaceId?: string) => join(getLibraryPath(workspaceId), PICTURE_FOLDER)
 
 /** A picture of the same name that the note already has is kept and used. */
 async function savePicture(source: string, noteId: string) {
@@ -31,9 +44,11 @@ async function savePicture(source: string, noteId: string) {
 
 /** The path comes from the note's text, which anybody may have written, so it must not name a document. */
 async function deletePicture(path: string, workspaceId?: string): Promise<boolean> {
-  const picture = inside(getLibraryPath(workspaceId), path)
+  const library = getLibraryPath(workspaceId)
+  const picture = inside(library, path)
   if (!picture || !isStrictlyInside(pictureFolder(workspaceId), picture))
     throw new Error(`"${path}" is no picture of a note`)
+  requireInLibrary(library, dirname(picture))
   if (!(await pathExists(picture))) return false
   await rm(picture) // Throws for a folder.
   return true

@@ -1,5 +1,5 @@
 // Annotations, translations and other data about a document lie in small files beside it.
-import { rm, stat } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import { isRecord } from '../../../base/values'
 import type { DataPart, DocumentPlace, OpenRecord, PanelState } from '../../../bridge/records'
@@ -14,6 +14,7 @@ import {
   pathExists,
   readJson,
   removeFile,
+  removeInside,
   replaceFile,
   requireName,
   writeJson,
@@ -260,5 +261,5 @@ async function removeTranslation({ path, workspaceId }: DocumentPlace, translate
   if (!(await pathExists(folder))) return
   const isTaken = dirPath === dataDest && (await isLibraryFolder(translateId, workspaceId))
   if (isTaken || !(await stat(folder)).isDirectory()) throw new Error(`"${translateId}" is no translation`)
-  await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+  await removeInside(dataDest, relative(dataDest, folder))
 }

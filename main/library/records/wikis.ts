@@ -4,7 +4,7 @@ import { join, relative } from 'node:path'
 import type { OpenRecord } from '../../../bridge/records'
 import { appLogger, entryOf, type Handlers, readJson, removeFile } from '../../host'
 import { ensureFolderIn, getLibraryPath } from '../disk/files'
-import { readInLibrary, requireLibraryFolder } from '../disk/library-presence'
+import { readInLibrary, requireInLibrary, requireLibraryFolder } from '../disk/library-presence'
 import { readShared, saveShared } from '../lists/shared-files'
 import { currentLibrary } from '../workspaces/workspace-list'
 
@@ -21,6 +21,7 @@ export const wikiRequests = {
     const id = toId(wikiId)
     if (!id) return
     const library = getLibraryPath()
+    requireInLibrary(library, wikiFolder(library))
     await removeFile(wikiFile(id))
     // Removing a missing file succeeds, but if the library itself is missing, the wiki would return with its drive.
     await requireLibraryFolder(library)

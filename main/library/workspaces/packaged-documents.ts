@@ -52,10 +52,10 @@ export async function copyPackagedDocuments(
 /** Returns the names of the copied entries. Links are left out, because they may lead to any file of the user's. */
 async function copyEntries(run: PackageImport, folder: string, isIncluded = (_name: string) => true) {
   const { staged, library } = run
+  await ensureFolderIn(library, join(library, folder))
   await matchCueParts(run, folder)
   const all = await readdir(join(staged, folder), { withFileTypes: true })
   const entries = all.filter(({ name }) => isIncluded(name))
-  await ensureFolderIn(library, join(library, folder))
   for (const entry of entries) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) await copyEntries(run, path)

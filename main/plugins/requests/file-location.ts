@@ -1,9 +1,15 @@
-import { basename, dirname, resolve } from 'node:path'
+import { readdir } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { PluginFile } from '../../../bridge/plugins'
-import { isStrictlyInside } from '../../host'
-import { resolveWorkspaceFilePath, toLibraryRelative, writtenInLibrary } from '../../library'
+import { ifMissing, isStrictlyInside } from '../../host'
+import {
+  requireInLibrary,
+  resolveWorkspaceFilePath,
+  toLibraryRelative,
+  writtenInLibrary,
+} from '../../library'
 
 export interface FileLocation {
   path: string
@@ -20,6 +26,17 @@ export function resolveFileLocation(file: PluginFile | undefined): FileLocation 
     return { ...resolveWorkspaceFilePath(file.path, file.workspaceId), isExternal: false }
   const path = resolve(file.path)
   return { path, dirPath: dirname(path), dataDest: dirname(path), isExternal: true }
+}
+
+/**
+ * Throws when the folder lies outside the library or contains a link to such a place. A plugin writes its results
+ * itself, and would replace the files to which such links lead. The folder may be missing.
+ */
+export async function requireOutputFolder({ dataDest }: FileLocation, folder: string): Promise<void> {
+  requireInLibrary(dataDest, folder)
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(ifMissing)
+  for (const entry of entries ?? [])
+    if (entry.isSymbolicLink()) requireInLibrary(dataDest, join(entry.parentPath, entry.name))
 }
 
 /** Throws an error that names the library when the work on a document fails because the library has disappeared. */

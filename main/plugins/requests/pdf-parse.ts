@@ -14,6 +14,7 @@ import {
   putTitleInMessage,
   relativeToLibrary,
   reportMissingLibrary,
+  requireOutputFolder,
   resolveFileLocation,
 } from './file-location'
 import { callOperation } from './operations'
@@ -83,7 +84,11 @@ async function parsePdf(
 async function ensureOutputFolder(location: FileLocation, outputPath: string): Promise<string> {
   const { isExternal, dirPath, dataDest } = location
   const folder = isExternal && outputPath ? requireAbsolute(outputPath) : join(dirPath, 'extracted')
-  await (isExternal ? ensureFolder(folder) : ensureFolderIn(dataDest, folder))
+  if (isExternal) await ensureFolder(folder)
+  else {
+    await requireOutputFolder(location, folder)
+    await ensureFolderIn(dataDest, folder)
+  }
   return folder
 }
 

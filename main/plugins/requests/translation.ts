@@ -20,6 +20,7 @@ import {
   putTitleInMessage,
   relativeToLibrary,
   reportMissingLibrary,
+  requireOutputFolder,
   resolveFileLocation,
 } from './file-location'
 import { callOperation } from './operations'
@@ -98,6 +99,7 @@ async function translateDocument(
   const folder = entryOf(outputPath ? requireAbsolute(outputPath) : location.dirPath, translateId)
   const plugin = await loadConfiguredPlugin(pluginId)
   if (!location.isExternal) await requireLibraryFolder(location.dataDest)
+  if (!location.isExternal && !outputPath) await requireOutputFolder(location, folder)
   const isNewFolder = (await mkdir(folder, { recursive: true })) !== undefined
 
   const onProgress = progressPusher(window, 'plugin:translate:progress', (report) => ({

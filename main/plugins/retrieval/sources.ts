@@ -5,7 +5,7 @@ import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { messageOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
-import { appLogger, inside, isStrictlyInside, pathExists } from '../../host'
+import { appLogger, inside, isStrictlyInside, pathExists, reallyLiesIn } from '../../host'
 import { canLoadDocuments, getLibraryPath, loadDocuments } from '../../library'
 import type { LibraryDocument } from './library-documents'
 
@@ -71,7 +71,8 @@ async function findParseResult(document: LibraryDocument, given: unknown): Promi
   const library = getLibraryPath(document.workspaceId)
   const candidates = [path, inside(dirname(document.filePath), path), inside(library, path)]
   for (const candidate of candidates) {
-    if (candidate && isStrictlyInside(library, candidate) && (await pathExists(candidate))) return candidate
+    const isOfLibrary = candidate && isStrictlyInside(library, candidate) && reallyLiesIn(library, candidate)
+    if (isOfLibrary && (await pathExists(candidate))) return candidate
   }
 }
 

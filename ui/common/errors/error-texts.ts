@@ -31,6 +31,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
     'sivu5428',
     '“{{name}}”已损坏。如果工作空间的文件夹仍在同步，请等同步完成后重试。否则可以修复：Sivu 会使用最近的完好版本，并找回文件夹中的文档。',
   ],
+  linkLeavesLibrary: ['sivu5424', '“{{path}}”通过链接指向资料库之外，Sivu 不会使用那里的文件。'],
   linkNotRead: ['sivu1356', '链接解析失败'],
   linkNotSaved: ['sivu3956', '保存链接失败'],
   nameTaken: ['sivu5006', '“{{name}}”已存在。'],
