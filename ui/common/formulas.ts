@@ -1,8 +1,10 @@
 /**
  * Formulas are plain text between dollar signs; double signs give one its own line. Two prices in a sentence are no
- * formula: what begins right behind a sign must also end right before one, and no digit follows.
+ * formula: what begins right behind a sign must also end right before one, and no digit follows. Neither are a price and
+ * a formula in a sentence: where several words begin with a number, no letter follows. No formula holds a web address.
  */
-export const FORMULA = /\$\$(?<displayed>[^$]+)\$\$|\$(?<inline>[^$\s](?:[^$]*[^$\s])?|\s[^$]+\s)\$(?!\d)/g
+export const FORMULA =
+  /\$\$(?<displayed>[^$]+)\$\$|\$(?![^$]*:\/\/|\d[^$]*[\s\u3000-\uffef][^$]*\$[A-Za-z\\])(?<inline>[^$\s](?:[^$]*[^$\s])?|\s[^$]+\s)\$(?!\d)/g
 
 /** The formula that begins at `index`, with its signs. */
 export function formulaAt(text: string, index: number): string | undefined {
@@ -20,18 +22,13 @@ const outsideCode = (markdown: string, change: (text: string) => string): string
     .map((part, index) => (index % 3 === 0 ? change(part) : index % 3 === 1 ? part : ''))
     .join('')
 
+/** A line that begins with "+ b" would begin a list. Comments are removed, since they would hide the lines after them. */
+const inOneLine = (formula: string): string => formula.replace(/(?<!\\)%.*/g, '').replace(/\s*\n\s*/g, ' ')
+
 /** Most models write `\(x\)` and `\[x\]`, which Markdown would take for escaped brackets. */
 export const toDollarSigns = (markdown: string): string =>
   outsideCode(markdown, (text) =>
     text
-      .replace(/\\\[\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\]/g, (_, formula) => `$$${formula}$$`)
+      .replace(/\\\[\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\]/g, (_, formula) => `$$${inOneLine(formula)}$$`)
       .replace(/\\\(\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\)/g, (_, formula) => `$${formula}$`),
-  )
-
-/** The parser takes whatever stands between two dollar signs for a formula, also between two prices. */
-export const escapePrices = (markdown: string): string =>
-  outsideCode(markdown, (text) =>
-    text.replace(new RegExp(`\\\\[\\s\\S]|${FORMULA.source}|\\$`, 'g'), (found) =>
-      found === '$' ? '\\$' : found,
-    ),
   )

@@ -1,6 +1,8 @@
 // Formulas in Markdown. Their typesetter and fonts are large, so they are loaded with the first formula.
+import type { CompileContext, Token } from 'mdast-util-from-markdown'
 import { useEffect, useState } from 'react'
 import type { Components, Options } from 'react-markdown'
+import { formulaSyntax } from '../common/formula-syntax'
 import type { Formula as FormulaComponent } from './formula'
 import { madeOnce } from './syntax'
 
@@ -32,12 +34,9 @@ export function loadFormulas(): Promise<Formulas> {
 }
 
 async function load(): Promise<Formulas> {
-  const [{ default: remarkMath }, { Formula }] = await Promise.all([
-    import('remark-math'),
-    import('./formula'),
-  ])
+  const { Formula } = await import('./formula')
   loaded = {
-    remarkPlugins: [madeOnce(remarkMath), displayBetweenDoubleSigns],
+    remarkPlugins: [madeOnce(readFormulas)],
     rehypePlugins: [() => markFormulas],
     components: { [FORMULA]: Formula } as Components,
     Formula,
@@ -65,32 +64,31 @@ interface Node {
   type: string
   tagName?: string
   properties?: { className?: unknown; displayMode?: boolean }
-  value?: string
-  position?: { start: { offset?: number } }
-  data?: object
   children?: Node[]
 }
 
-/** Puts `$$x$$` on lines of its own. The parser does so only if the dollar signs are on lines of their own. */
-function displayBetweenDoubleSigns() {
-  const mark = (node: Node, source: string) => {
-    if (node.type === 'inlineMath' && source.startsWith('$$', node.position?.start.offset)) {
-      node.data = displayed(node.value ?? '')
-    }
-    for (const child of node.children ?? []) mark(child, source)
-  }
-  return (tree: Node, file: { value: unknown }) => mark(tree, String(file.value))
+/** Adds the syntax of formulas to the parser. */
+function readFormulas(this: { data(): unknown }) {
+  Object.assign(this.data() as object, {
+    micromarkExtensions: [formulaSyntax],
+    fromMarkdownExtensions: [{ enter: { formula: addFormula }, exit: { formula: endFormula } }],
+  })
 }
 
-/** The form of a formula on lines of its own, which the sanitiser lets through. */
-const displayed = (value: string) => ({
-  hName: 'pre',
-  hChildren: [
-    {
-      type: 'element',
-      tagName: 'code',
-      properties: { className: ['language-math', 'math-display'] },
-      children: [{ type: 'text', value }],
-    },
-  ],
-})
+/** Adds a formula in the form that the sanitiser lets through. */
+function addFormula(this: CompileContext, token: Token) {
+  const source = this.sliceSerialize(token).trim()
+  const isDisplayed = source.startsWith('$$')
+  const value = source.replace(/^\$+\s*|\s*\$+$/g, '')
+  const className = ['language-math', isDisplayed ? 'math-display' : 'math-inline']
+  const children = [{ type: 'text' as const, value }]
+  const code = { type: 'element' as const, tagName: 'code', properties: { className }, children }
+  const data = isDisplayed
+    ? { hName: 'pre', hChildren: [code] }
+    : { hName: 'code', hProperties: { className }, hChildren: children }
+  this.enter({ type: 'inlineMath', value, data }, token)
+}
+
+function endFormula(this: CompileContext, token: Token) {
+  this.exit(token)
+}

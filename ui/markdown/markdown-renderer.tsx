@@ -4,7 +4,7 @@ import Markdown, { type Components } from 'react-markdown'
 import rehypeSanitize from 'rehype-sanitize'
 import remarkGfm from 'remark-gfm'
 import { cn } from '../common/class-names'
-import { escapePrices, toDollarSigns } from '../common/formulas'
+import { toDollarSigns } from '../common/formulas'
 import { extractMarkdownCodeBlock } from './code-block'
 import { loadFormulas, useFormulas } from './formulas'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
@@ -43,10 +43,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   inlineCodeClassName,
   codeBlockProps,
 }: MarkdownRendererProps) {
-  const text = useMemo(
-    () => (enableMath ? escapePrices(toDollarSigns(source)) : source),
-    [enableMath, source],
-  )
+  const text = useMemo(() => (enableMath ? toDollarSigns(source) : source), [enableMath, source])
   const formulas = useFormulas(enableMath && text.includes('$'))
   const plugins = useMemo(
     () => ({

@@ -52,6 +52,43 @@ test('formulas are typeset, also in sanitised text, and a wrong one shows its so
   expect(text.querySelector('[style*="color"]')?.textContent).toContain('\\wrong')
 })
 
+test('dollar signs in code, in links and in prices are no formulas', async () => {
+  const source = [
+    'Set it:\n\n    echo $HOME $PATH',
+    'Read [the $metadata](https://a.invalid/$metadata?$top=1), or https://a.invalid/$batch.',
+    '- It costs $20\n- Formula:$y=20x$',
+  ].join('\n\n')
+  const text = draw(source, { enableMath: true })
+  await vi.waitFor(() => expect(text.querySelectorAll('.katex')).not.toHaveLength(0))
+  expect(text.querySelectorAll('.katex')).toHaveLength(1)
+  expect(text.querySelector('.katex annotation')?.textContent).toBe('y=20x')
+  expect(text.querySelector('pre')?.textContent).toBe('echo $HOME $PATH\n')
+  expect([...text.querySelectorAll('a')].map((link) => link.getAttribute('href'))).toEqual([
+    'https://a.invalid/$metadata?$top=1',
+    'https://a.invalid/$batch',
+  ])
+  expect(text.textContent).toContain('It costs $20')
+  expect(text.textContent).not.toContain('\\')
+})
+
+test.each([
+  ['\\[\n\\begin{aligned}\na &= b \\\\ % so\n+ c\n\\end{aligned}\n\\]\n\n- rest', '+ c'],
+  ['$$\\begin{aligned}\na\n+ c\n\\end{aligned}\n$$\n\n- rest', '+ c'],
+  ['$$\\begin{aligned}\na\n\\end{aligned}$$\n\n- rest', 'a\n'],
+  ['$$\n\na\n+ c\n$$\n- rest', '+ c'],
+  ['$$\na\n$$ so\n\n- rest', 'a'],
+  ['> $$\n> a\n> \\text{for $b$}\n> $$\n\n- rest', '$b$'],
+  ['$$ moderate\n\n$$$ expensive\n\n- rest', undefined],
+  ['$$\na', undefined],
+])('a formula ends with its last signs: %j', async (source, part) => {
+  const text = draw(`$x$\n\n${source}`, { enableMath: true, sanitize: true })
+  await vi.waitFor(() => expect(text.querySelector('.katex')).not.toBeNull())
+  expect(text.querySelectorAll('.katex-display')).toHaveLength(part ? 1 : 0)
+  expect(text.querySelector('[style*="color"]')).toBeNull()
+  if (part) expect(text.querySelector('.katex-display annotation')?.textContent).toContain(part)
+  if (source.includes('rest')) expect(text.querySelector('li')?.textContent).toBe('rest')
+})
+
 test.each([
   ['Python', '/a/notes.PY', '/a/notes.PY', 'py'],
   ['Python', '/a/notes', '/a/notes.py', 'py'],

@@ -3,9 +3,10 @@ import { isEqual } from 'es-toolkit'
 import type { Literal, Nodes, Root, Table, TableCell } from 'mdast'
 import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
 import { defaultHandlers, type Handle, type Options, type State, toMarkdown } from 'mdast-util-to-markdown'
-import type { Code, Construct, Extension, State as Step } from 'micromark-util-types'
+import type { Extension } from 'micromark-util-types'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
+import { formulaInLine } from '../../common/formula-syntax'
 
 /** A formula in its source form, with the dollar signs. */
 interface Formula extends Literal {
@@ -18,12 +19,6 @@ declare module 'mdast' {
   }
   interface RootContentMap {
     formula: Formula
-  }
-}
-declare module 'micromark-util-types' {
-  interface TokenTypeMap {
-    formula: 'formula'
-    formulaText: 'formulaText'
   }
 }
 
@@ -42,71 +37,6 @@ function extensionsOf(plugin: (this: never, options?: never) => unknown, options
 const gfm = extensionsOf(remarkGfm, { singleTilde: false })
 const math = extensionsOf(remarkMath)
 
-/**
- * Reads formulas within a line by the rule of `FORMULA`, which the editor also uses to draw them. By the parser's own rule,
- * the text between two prices would be a formula. Formulas on lines of their own are left to the parser.
- */
-const formulaInLine: Construct = {
-  name: 'formula',
-  tokenize(effects, ok, nok) {
-    let isDisplayed = false
-    let first: Code = null
-    let last: Code = null
-    const start: Step = (code) => {
-      effects.enter('formula')
-      effects.enter('formulaText')
-      effects.consume(code)
-      return afterFirstSign
-    }
-    const afterFirstSign: Step = (code) => {
-      first = code
-      if (code !== DOLLAR) return inside(code)
-      isDisplayed = true
-      effects.consume(code)
-      return inside
-    }
-    const inside: Step = (code) => {
-      if (code === null) return nok(code)
-      if (code === DOLLAR) return beforeClosingSign(code)
-      last = code
-      if (!isLineEnding(code)) {
-        effects.consume(code)
-        return inside
-      }
-      // The parser requires a separate token for each line ending.
-      effects.exit('formulaText')
-      effects.enter('lineEnding')
-      effects.consume(code)
-      effects.exit('lineEnding')
-      effects.enter('formulaText')
-      return inside
-    }
-    const beforeClosingSign: Step = (code) => {
-      if (last === null || (!isDisplayed && isSpace(first) !== isSpace(last))) return nok(code)
-      effects.consume(code)
-      return isDisplayed ? secondClosingSign : end
-    }
-    const secondClosingSign: Step = (code) => {
-      if (code !== DOLLAR) return nok(code)
-      effects.consume(code)
-      return end
-    }
-    const end: Step = (code) => {
-      if (!isDisplayed && code !== null && code >= DIGIT_0 && code <= DIGIT_9) return nok(code)
-      effects.exit('formulaText')
-      effects.exit('formula')
-      return ok(code)
-    }
-    return start
-  },
-}
-
-const DOLLAR = 36
-const DIGIT_0 = 48
-const DIGIT_9 = 57
-const isLineEnding = (code: Code) => code !== null && code < -2 // The parser uses negative codes for line endings.
-const isSpace = (code: Code) => code !== null && (code < 0 || code === 32)
-
 const formulaNodes: TreeExtension = {
   enter: {
     formula(token) {
@@ -124,7 +54,7 @@ const parserOptions = {
   extensions: [
     ...gfm.micromarkExtensions,
     ...math.micromarkExtensions.map(({ flow }) => ({ flow })),
-    { text: { [DOLLAR]: formulaInLine } },
+    formulaInLine,
   ],
   mdastExtensions: [...gfm.fromMarkdownExtensions, ...math.fromMarkdownExtensions, formulaNodes],
 }
