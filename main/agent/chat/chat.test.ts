@@ -117,6 +117,14 @@ test('a model that refuses the usual form is asked once more in a plain one', as
     ['system', 'system', 'user', 'assistant', 'user'],
     ['system', 'user'],
   ])
+  await service.clearLog()
+  await ask('strict')
+  await ask('strict', { messages, system: 'Be brief.' }) // now the roles are refused
+  await ask('strict', { messages, system: 'Be brief.' })
+  expect(
+    (await service.log()).map(({ body }) => body?.messages?.length),
+    'later questions are sent once',
+  ).toEqual([2, 5, 2, 2])
 })
 
 test('a stopped answer closes its connection and keeps its text', async () => {

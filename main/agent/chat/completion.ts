@@ -46,18 +46,28 @@ function contextOf({
   return buildContextBlock(contextPayload, Math.max(MIN_CONTEXT_CHARS, length))
 }
 
-/**
- * Some models refuse a temperature, empty messages, or two messages of one role in a row. This returns the request
- * without them.
- */
-export function toCompatibleForm({ temperature, ...completion }: Completion): Completion {
-  const messages: ChatRequestMessage[] = []
-  for (const message of completion.messages.filter(({ content }) => content.length > 0)) {
-    const before = messages.at(-1)
-    if (before?.role !== message.role) messages.push(message)
-    else messages.splice(-1, 1, { role: message.role, content: joined(before.content, message.content) })
+/** What a model refuses: any temperature; empty messages and two messages of one role in a row. */
+export interface RefusedForms {
+  temperature: boolean
+  messages: boolean
+}
+
+export function toCompatibleForm(completion: Completion, refused: RefusedForms): Completion {
+  const { temperature, ...rest } = completion
+  return {
+    ...(refused.temperature ? rest : completion),
+    messages: refused.messages ? mergeMessages(completion.messages) : completion.messages,
   }
-  return { ...completion, messages }
+}
+
+function mergeMessages(messages: ChatRequestMessage[]): ChatRequestMessage[] {
+  const merged: ChatRequestMessage[] = []
+  for (const message of messages.filter(({ content }) => content.length > 0)) {
+    const before = merged.at(-1)
+    if (before?.role !== message.role) merged.push(message)
+    else merged.splice(-1, 1, { role: message.role, content: joined(before.content, message.content) })
+  }
+  return merged
 }
 
 type Content = ChatRequestMessage['content']

@@ -13,7 +13,7 @@ import {
   toServiceError,
 } from '../../plugins'
 import type { ServiceRuntime } from '../services/services'
-import { type Completion, composeMessages, toCompatibleForm } from './completion'
+import { type Completion, composeMessages, type RefusedForms, toCompatibleForm } from './completion'
 
 const TEMPERATURE = 0.7
 
@@ -33,7 +33,7 @@ export async function* streamServiceChat(
     stream: true,
   }
   try {
-    const { body } = await sendWithFallback(send, completion)
+    const { body } = await sendWithFallback(send, completion, `${url} ${modelId}`)
     if (!body) throw new CodedError('answerMissing', {}, { message: 'Provider stream body is empty.' })
     yield* readAnswer(receive(body), chatCompletionText)
   } catch (error) {
@@ -46,19 +46,32 @@ export function chatCompletionsUrl(baseUrl: string): string {
   return base.includes('/chat/completions') ? base : serviceEndpoint(base, '/chat/completions')
 }
 
-/** Models differ in what they accept. A rejected request costs nothing, so it is retried once in a compatible form. */
+/** What models have refused since the start, by address and model. */
+const refusedForms = new Map<string, RefusedForms>()
+
+/**
+ * Models differ in what they accept. A rejected request is sent again in a compatible form. It may contain whole
+ * documents, so the model's next requests have this form from the beginning.
+ */
 async function sendWithFallback(
   send: (completion: Completion) => Promise<Response>,
   completion: Completion,
+  model: string,
 ): Promise<Response> {
-  const response = await send(completion)
+  const refused = refusedForms.get(model) ?? { temperature: false, messages: false }
+  const response = await send(toCompatibleForm(completion, refused))
   if (response.ok) return response
   const body = await errorBody(response)
   if (response.status !== 400 || !/temperature|role|alternat|empty/i.test(body)) {
     throw requestError(response, body)
   }
-  const second = await send(toCompatibleForm(completion))
+  const second = await send(toCompatibleForm(completion, { temperature: true, messages: true }))
   if (!second.ok) throw requestError(second, await errorBody(second))
+  const isTemperature = /temperature/i.test(body)
+  refusedForms.set(model, {
+    temperature: refused.temperature || isTemperature,
+    messages: refused.messages || !isTemperature,
+  })
   return second
 }
 
