@@ -111,3 +111,11 @@ test('a session that the model refuses is given up for the shown chat', SLOW, as
   expect(await chat.ask('Continue')).toMatchObject({ text: 'Done.' })
   expect(sent()).toMatch(/The first answer.*Continue/)
 })
+
+test('a model that refuses to think gets each question once', SLOW, async () => {
+  const chat = new ShownChat()
+  await chat.ask('The first question', [{ refuseThinking: true, text: 'The first answer.' }])
+  await chat.ask('The second question', [{ refuseThinking: true, text: 'The second answer.' }])
+  expect(sent()).toMatch(/The first question.*The first answer.*The second question/)
+  expect(sent().match(/The second question/g)).toHaveLength(1)
+})

@@ -16,6 +16,12 @@ import type { AgentEvent, AgentSession, AssistantMessage, MessageEvent } from '.
 /** A shorter key is a placeholder such as "x", and replacing that everywhere would ruin the session's record. */
 const MIN_SECRET_CHARS = 12
 
+/** If `thinking` were left out, the SDK would request adaptive thinking. */
+const WITHOUT_THINKING: ThinkingConfig = { type: 'disabled' }
+
+/** The models that have refused to think since the host started, each with its service. */
+const modelsWithoutThinking = new Set<string>()
+
 /** Runs one turn of a session: the agent's process, and the assistant message that it writes. */
 export class AgentRun {
   readonly #controller = new AbortController()
@@ -62,26 +68,30 @@ export class AgentRun {
   }
 
   async #attemptWithFallback(setup: TurnSetup) {
+    const { id, model } = setup.request.provider
+    const key = JSON.stringify([id, model])
+    if (modelsWithoutThinking.has(key)) return this.#attempt(setup, WITHOUT_THINKING)
     try {
       await this.#attempt(setup, { type: 'adaptive' })
     } catch (error) {
-      if (!this.#recorder.isBlank || !isThinkingUnsupportedError(error)) throw error
+      // A resumed session already holds the question, and would get it a second time.
+      if (setup.resume || !this.#recorder.isBlank || !isThinkingUnsupportedError(error)) throw error
       console.warn('[agent] adaptive thinking unsupported, retrying without thinking:', {
         sessionId: this.session.id,
-        model: setup.request.provider.model,
+        model,
         reason: messageOf(error),
       })
-      await this.#removeFailedRecord(setup)
-      // If `thinking` were left out, the SDK would request adaptive thinking again.
-      await this.#attempt(setup, { type: 'disabled' })
+      await this.#removeFailedRecord()
+      await this.#attempt(setup, WITHOUT_THINKING)
+      modelsWithoutThinking.add(key)
     }
   }
 
-  /** The next attempt begins a record of its own, unless the turn resumes a session. */
-  async #removeFailedRecord({ resume }: TurnSetup) {
+  /** The next attempt begins a record of its own. */
+  async #removeFailedRecord() {
     const { sdkSessionId } = this.session
     await this.processEnded
-    if (!resume && sdkSessionId) await removeSessionRecord(sdkSessionId)
+    if (sdkSessionId) await removeSessionRecord(sdkSessionId)
   }
 
   async #attempt(setup: TurnSetup, thinking: ThinkingConfig) {

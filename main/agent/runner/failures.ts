@@ -63,6 +63,7 @@ export function mayBeCausedByRecord(error: unknown): boolean {
   const reason = reasonOf(error)
   return (
     isResumeFailure(error) ||
+    isThinkingUnsupportedError(error) ||
     reason?.code === 'requestTooLong' ||
     reason?.code === 'agentFormatMissing' ||
     (reason?.code === 'serviceRefused' && [400, 422].includes(reason.values.status))
