@@ -44,7 +44,12 @@ export interface Notifications extends ChatNotifications, PluginNotifications {
     storageMode?: 'in-place'
   }
   /** The agent has transcribed a recording of the library. */
-  'agent:transcript-stored': { fileId: string; transcriptInfo: unknown[] }
+  'agent:transcript-stored': {
+    fileId: string
+    transcriptInfo: unknown[]
+    /** The stored parts that the transcript has replaced, which the window can bring back. */
+    replaced?: { transcriptInfo: unknown; translates: unknown }
+  }
   'records-kept-aside': DamagedRecords
   'file-put-aside': DamagedFile
   /** `names` are the folders and files of an archive that can't be imported. */

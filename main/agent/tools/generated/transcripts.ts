@@ -38,6 +38,7 @@ export async function persistTranscriptForWorkspaceInput(
   const transcript = partPath('transcriptInfo')
   // `readJson` has moved a damaged file out of the way.
   const stored = await readJson<unknown>(transcript, null).catch(() => null)
+  const translates = await readJson<unknown>(partPath('translates'), null).catch(() => null)
   const isUnchanged = isEqual(normalizeTranscriptList(stored), normalizeTranscriptList(segments))
   await writeJson(transcript, segments, 2)
   if (!isUnchanged) await Promise.all(CUE_PARTS.map((name) => emptyPart(partPath(name))))
@@ -48,7 +49,11 @@ export async function persistTranscriptForWorkspaceInput(
     await copyFileWithProgress(rawOutput, copy, { overwrite: true })
     sidecarPaths.push(copy)
   }
-  notify(window, 'agent:transcript-stored', { fileId: record.fileId, transcriptInfo: segments })
+  notify(window, 'agent:transcript-stored', {
+    fileId: record.fileId,
+    transcriptInfo: segments,
+    ...(stored !== null && !isUnchanged && { replaced: { transcriptInfo: stored, translates } }),
+  })
   return { fileId: record.fileId, filePath: record.path, sidecarPaths }
 }
 

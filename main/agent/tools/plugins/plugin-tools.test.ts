@@ -171,6 +171,12 @@ describe('outputs', () => {
     expect(library.pushes).toMatchObject([
       { type: 'agent:transcript-stored', data: { fileId: 'file', transcriptInfo: transcription } },
     ])
+
+    script('transcribe', () => ({ result: { transcription: [{ start: 0, end: 1, text: 'Bye' }] } }))
+    await call('transcript', { inputFile: '/file.mp3', options: { outputDir: '.' } })
+    expect(library.pushes.at(-1), 'the window can bring the first one back').toMatchObject({
+      data: { replaced: { transcriptInfo: transcription, translates: [] } },
+    })
   })
 
   test.each([
