@@ -11,11 +11,15 @@ import { type MoveStep, moveStep, type WorkspaceSession } from '../session'
 import { markHandled, notLoaded } from '../workspace-list'
 import type { LibraryLists } from './library-lists'
 
+/** Whatever leaves the library after this time was deleted or moved anew. */
+const LATE_MOVE_MS = 60_000
+
 export class LibraryTrash {
   readonly #moves = new Set<Promise<void>>()
   #areDuplicatesResolved = false
   /** The entries that `#resolveDuplicates` has restored, while their documents and folders stay in the library. */
   #restoredDuplicates: TrashEntry[] = []
+  #restoredAt = 0
 
   constructor(
     private readonly host: Sivu,
@@ -108,6 +112,7 @@ export class LibraryTrash {
     if (this.#areDuplicatesResolved || ![files, trash, folders].every((list) => list.isOpen)) return
     this.#areDuplicatesResolved = true
     this.#restoredDuplicates = this.#inLibrary(trash.value)
+    this.#restoredAt = performance.now()
     // Nothing waits for this write. `SessionNotice` shows when it fails.
     markHandled(this.restore(this.#restoredDuplicates))
   }
@@ -122,6 +127,7 @@ export class LibraryTrash {
     const live = this.#inLibrary(this.#restoredDuplicates)
     const late = without(without(this.#restoredDuplicates, live), trash.value)
     this.#restoredDuplicates = live
+    if (performance.now() - this.#restoredAt > LATE_MOVE_MS) return
     const folderIds = late.flatMap((entry) => entry.folders ?? []).map(({ folderId }) => folderId)
     if (late.length) markHandled(this.moveIn(late, new Set(folderIds)))
   }
@@ -146,7 +152,7 @@ export class LibraryTrash {
     if (!trash.value.length) return true
     // The host deletes no files of documents that are still in its stored list, so running moves must end first.
     if (this.#moves.size) await Promise.allSettled(this.#moves)
-    if (trash.isUnsaved) await this.session.flush()
+    if (trash.failure) await this.session.flush()
     if (trash.failure) throw trash.failure
     const erased = this.#stored(entries)
     this.#restoredDuplicates = without(this.#restoredDuplicates, erased)
