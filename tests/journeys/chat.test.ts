@@ -62,6 +62,10 @@ test('questions about an open PDF and a marked line are answered, and the chat i
   await next.page.getByRole('article').first().click()
   await next.page.getByRole('log').getByText('And what else?').waitFor()
   await expect.poll(() => next.page.getByRole('log').getByRole('article').allInnerTexts()).toEqual(texts)
+
+  await ask(next.page, 'Translate it into German')
+  const followUp = async () => JSON.stringify((await service.log())[2]?.body?.messages?.at(-1))
+  await expect.poll(followUp).toMatch(/Translate it.*Additional text context:.*Front matter line 1:/)
 })
 
 test('an answer runs no scripts and loads no pictures, and a failed one shows the reason', async () => {
@@ -83,6 +87,12 @@ test('an answer runs no scripts and loads no pictures, and a failed one shows th
   await ask(page, 'Go on')
   await page.getByRole('log').getByText('overloaded').waitFor()
   expect(await page.getByRole('log').innerText()).toContain('One two three')
+  await page.getByRole('button', { name: 'Retry' }).click()
+  const asked = async () => (await service.log()).filter(({ body }) => body?.model === 'error-mid')
+  await expect.poll(async () => (await asked()).length).toBe(2)
+  const [first, second] = (await asked()).map(({ body }) => body?.messages)
+  expect(second, 'the incomplete answer and its question are not sent again').toEqual(first)
+  await page.getByRole('button', { name: 'Retry' }).waitFor()
 
   await chooseModel(page, 'error-mid', 'e429')
   await ask(page, 'Once more')
