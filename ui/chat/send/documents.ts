@@ -76,7 +76,8 @@ export function excerptsOfRequest(
   const refused = earlier
     .flatMap(({ omissions = [] }) => omissions)
     .flatMap((one) => (one.kind === 'refusedImage' && one.model === model ? one.fileId : []))
-  return { ...last, images: last.images.filter(({ fileId }) => !refused.includes(fileId)) }
+  const images = last.images.filter(({ fileId, path }) => path && !refused.includes(fileId))
+  return { ...last, images }
 }
 
 const hasExcerpts = ({ images, passages }: Excerpts) => images.length + passages.length > 0

@@ -155,6 +155,9 @@ test('a question refers to the passages and pictures of the last one that had so
   expect(sent()?.at(-1)).toBe('now')
   expect(requests[1]?.contextPayload?.textContexts).toEqual(['It sings'])
 
+  await ask([say('user', 'Explain this', { contextFiles: [{ ...photo, path: undefined }] }), ...chat])
+  expect(omissions, 'a picture on another computer is not missed in each question').toEqual([])
+
   refuse = ({ contextPayload }) => (contextPayload ? tooLong : undefined)
   await ask(earlier)
   expect(sent(), 'a passage that is too long for this model does not end the chat').toEqual(['now'])
