@@ -1,4 +1,5 @@
 // Types for requests and pushes about AI services, questions, and the documents that go with them.
+import type { ErrorReason } from '../base/errors/coded-error'
 import type { TranscriptItem } from '../base/subtitles/types'
 import type { DocumentPlace, OpenRecord } from './records'
 
@@ -173,6 +174,8 @@ export interface StreamChatResult {
   signalId: string
   mode: ChatMode
   scene: ChatScene
+  /** Why the service ended the answer before it was complete. */
+  earlyEnd?: ErrorReason
   // Only agents return the following fields.
   reasoning?: string
   toolCalls?: ChatToolCallRecord[]

@@ -1650,4 +1650,6 @@ export const enLocale = {
     'Selected recordings that already have subtitles: {{count}}. A new transcription replaces them, including your corrections and translations.',
   sivu5435: 'Has subtitles',
   sivu5436: 'Something is not saved yet, or files are still being imported. Please try again later.',
+  sivu5438: "The service's content filter ended the answer.",
+  sivu5439: "The service's address is not valid. It must begin with https:// or http://.",
 }

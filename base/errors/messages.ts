@@ -77,6 +77,7 @@ export const errorMessages = {
   transcriptNotSegmented: () => 'Transcript segmentation produced an empty subtitle list.',
 
   // AI services
+  answerFiltered: () => "The service's content filter ended the answer.",
   answerBrokenOff: (_: OfService) => 'The connection broke',
   answerMissing: (_: OfService) => 'The service sent no answer. Check its address.',
   answerTooLong: () => "The answer exceeds the model's output limit.",
@@ -89,6 +90,7 @@ export const errorMessages = {
     `Model "${model}" is currently unavailable for service "${name}".`,
   noService: () => 'No available AI service. Please configure API key and chat model first.',
   requestTooLong: () => 'The request is too long for the model',
+  serviceAddressInvalid: (_: OfService) => 'Invalid URL',
   serviceFailed: ({ status }: { status: number } & OfService) => `Provider request failed (${status})`,
   serviceRefused: ({ status }: { status: number } & OfService) => `Provider request failed (${status})`,
   serviceUnavailable: ({ name }: { name: string } & OfService) =>

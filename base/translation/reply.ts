@@ -1,6 +1,7 @@
 // Reads the translations out of a chat model's reply, whole or while it arrives.
 
 import { extractJSONFromText, parseJsonOrUndefined } from '../extract-json'
+import { splitThinking } from '../thinking'
 import { isRecord, textOf } from '../values'
 
 export interface TranslatedItem {
@@ -9,15 +10,12 @@ export interface TranslatedItem {
   text: string
 }
 
-const THINK_START = '<think>'
-const THINK_END = '</think>'
-
 /**
  * Returns the translations by their position among the `count` requested texts. Missing and empty translations are left
  * out of the map. If the reply was cut off, its complete items are used.
  */
 export function readTranslationReply(reply: string, count: number): Map<number, string> {
-  const answer = withoutThinking(reply) ?? ''
+  const answer = splitThinking(reply).answer ?? ''
   const items = normalizeServiceTranslateResult(extractJSONFromText(answer))
   if (!items.length) createServiceTranslateStreamParser((item) => items.push(item)).push(answer)
   if (!items.length && count === 1) items.push({ index: 0, text: extractPlainTextFromResponse(answer) })
@@ -31,7 +29,7 @@ const OPEN_TEXT_FIELD = /"(?:text|translation|translatedText)"\s*:\s*"((?:[^"\\]
 
 /** Returns the received part of a single text's translation, so that it can be shown while it arrives. */
 export function readPartialTranslation(reply: string): string {
-  const answer = withoutThinking(reply) ?? ''
+  const answer = splitThinking(reply).answer ?? ''
   const [, field] = OPEN_TEXT_FIELD.exec(answer) ?? []
   return field === undefined
     ? extractPlainTextFromResponse(answer)
@@ -74,22 +72,13 @@ export function createServiceTranslateStreamParser(onItem: (item: TranslatedItem
       let text: string | undefined = delta
       if (head !== undefined) {
         head += delta
-        text = withoutThinking(head)
+        text = splitThinking(head).answer
         if (text === undefined) return
         head = undefined
       }
       for (const character of text) scan(character)
     },
   }
-}
-
-/** Returns undefined while the text is, or may still become, an open block of thinking. */
-export function withoutThinking(reply: string): string | undefined {
-  const text = reply.trimStart()
-  if (THINK_START.startsWith(text)) return undefined
-  if (!text.startsWith(THINK_START)) return text
-  const end = text.indexOf(THINK_END)
-  return end < 0 ? undefined : text.slice(end + THINK_END.length)
 }
 
 function normalizeServiceTranslateResult(value: unknown): TranslatedItem[] {

@@ -1,5 +1,6 @@
 // A question that is being answered, with the answer as far as it has arrived.
 import { makeObservable, observableRef } from 'mobx'
+import { splitThinking } from '../../base/thinking'
 import type { ChatNotifications } from '../../bridge/ai'
 import { generatepid } from '../common/ids'
 import { decorateTaskStepsForDisplay } from './steps/display-names'
@@ -18,6 +19,8 @@ interface Request {
 
 export interface FinalAnswer {
   text: string
+  /** Why the service ended the answer before it was complete. */
+  earlyEnd?: Error
   /** The request was ended before the answer was complete. */
   isAborted?: boolean
   reasoning?: string
@@ -40,6 +43,8 @@ export class ChatRun {
   /** The answer as screens show it, or undefined until something has arrived. */
   answer: ChatMessage | undefined = undefined
   #latest: ChatMessage | undefined
+  /** What has arrived of the reply, with the thinking that some models write in it. */
+  #reply = ''
 
   constructor({ chatId, questionId, scope, mode, isListed }: Request) {
     this.chatId = chatId
@@ -50,10 +55,16 @@ export class ChatRun {
     makeObservable(this, { answer: observableRef })
   }
 
+  get hasText(): boolean {
+    return Boolean(this.#latest?.content.trim())
+  }
+
   // The following functions return whether the answer has changed. `show` makes the change visible.
 
   addText({ message, fullMessage }: Pick<ChatNotifications['chat:progress'], 'message' | 'fullMessage'>) {
-    return this.#change({ content: appendPiece(this.#latest?.content, message, fullMessage) })
+    this.#reply = appendPiece(this.#reply, message, fullMessage)
+    const { thinking, answer = '' } = splitThinking(this.#reply)
+    return this.#change({ content: answer, ...(thinking && { reasoning: thinking }) })
   }
 
   addReasoning({

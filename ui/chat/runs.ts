@@ -1,6 +1,7 @@
 // The questions of all panels that are being answered. An answer is stored in its chat even when the panel has closed
 // or shows another chat.
 import { observable, reaction, runInAction } from 'mobx'
+import { CodedError } from '../../base/errors/coded-error'
 import type { ChatNotifications } from '../../bridge/ai'
 import { customEvents, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
@@ -123,7 +124,8 @@ export class ChatRuns {
   /** Ends a request. Its final answer replaces the text that has arrived, unless it is shorter. */
   async finish(run: ChatRun, answer?: FinalAnswer) {
     if (answer) run.applyFinal(answer)
-    if (answer && (run.isStopped || !answer.isAborted)) run.complete()
+    if (answer && !answer.isAborted && !run.isStopped) this.#endAnswer(run, answer)
+    else if (answer && run.isStopped) run.complete()
     this.#unshown.add(run)
     this.#end(run)
     if (!run.isDiscarded && answer?.sdkSessionId) await this.#write(run, answer.sdkSessionId)
@@ -131,8 +133,18 @@ export class ChatRuns {
 
   /** Ends a failed request. The text that has arrived is kept. */
   async fail(run: ChatRun, failure: unknown) {
-    if (!run.isStopped) runInAction(() => this.#failures.set(run.questionId, failure))
+    if (!run.isStopped) this.#setFailure(run, failure)
     await this.finish(run)
+  }
+
+  #endAnswer(run: ChatRun, { earlyEnd }: FinalAnswer) {
+    const failure = earlyEnd ?? (run.hasText ? undefined : new CodedError('chatFailed', {}))
+    if (failure) this.#setFailure(run, failure)
+    else run.complete()
+  }
+
+  #setFailure({ questionId }: ChatRun, failure: unknown) {
+    runInAction(() => this.#failures.set(questionId, failure))
   }
 
   failureOf = (questionId: string): unknown => this.#failures.get(questionId)

@@ -11,7 +11,8 @@ import { chatRequests } from './chat'
 ownUserData()
 const KEY = 'sk-of-the-user'
 const models = ['plain', 'slow', 'late', 'reason', 'empty', 'error-mid', 'cut', 'cut-quiet', 'e400', 'e401']
-const moreModels = ['e429', 'e500', 'ok-error', 'ok-json', 'ok-empty', 'ok-html', 'strict']
+const earlyEnds = ['limit', 'filter', 'refuse']
+const moreModels = [...earlyEnds, 'e429', 'e500', 'ok-error', 'ok-json', 'ok-empty', 'ok-html', 'strict']
 
 let service: Awaited<ReturnType<typeof startChatService>>
 let window: FakeWindow
@@ -103,6 +104,15 @@ test.each([
 ])('%s: what had come stays in the window', async (model, message) => {
   await expect(ask(model)).rejects.toThrow(message)
   expect(progress().at(-1)?.fullMessage).toBe('One two three')
+})
+
+test.each([
+  ['plain', undefined],
+  ['limit', 'answerTooLong'],
+  ['filter', 'answerFiltered'],
+  ['refuse', 'modelRefusedToAnswer'],
+])('%s: the reply says why the answer has ended early, if it has', async (model, code) => {
+  expect((await ask(model)).earlyEnd?.code).toBe(code)
 })
 
 test('a model that refuses the usual form is asked once more in a plain one', async () => {

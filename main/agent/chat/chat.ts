@@ -1,4 +1,5 @@
 // The chat requests of the window: asking a question, regrouping a transcript and cancelling either.
+import type { ErrorReason } from '../../../base/errors/coded-error'
 import { retryOnRateLimit } from '../../../base/rate-limit'
 import { textOf } from '../../../base/values'
 import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
@@ -73,15 +74,27 @@ async function answerWithService({
 }: RunningChat): Promise<StreamChatResult> {
   const origin = { chatId: signalId, scene, messageId: createUuid() }
   const answer = new AnswerPushes((progress) => notify(window, 'chat:progress', { ...origin, ...progress }))
+  let earlyEnd: ErrorReason | undefined
+  const onEarlyEnd = (reason: ErrorReason) => {
+    earlyEnd = reason
+  }
   const result = (): StreamChatResult => {
     const { text } = answer
-    return { success: true, text, message: text, signalId, mode: 'service', scene }
+    return {
+      success: true,
+      text,
+      message: text,
+      signalId,
+      mode: 'service',
+      scene,
+      ...(earlyEnd && { earlyEnd }),
+    }
   }
   try {
     const runtime = await resolveServiceRuntime(request.serviceId, request.modelId)
     signal.throwIfAborted()
     const ask = async () => {
-      for await (const piece of streamServiceChat(runtime, request, signal)) answer.add(piece)
+      for await (const piece of streamServiceChat(runtime, request, signal, onEarlyEnd)) answer.add(piece)
     }
     // Only a translation, which runs in the background, can wait for a rate limit. A user who asks a question needs
     // the error at once.

@@ -1,6 +1,6 @@
 // Sends a question directly to a service and streams the answer.
 import type { Response } from 'node-fetch'
-import { CodedError } from '../../../base/errors/coded-error'
+import { CodedError, type ErrorReason } from '../../../base/errors/coded-error'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import {
   chatCompletionText,
@@ -14,13 +14,16 @@ import {
 } from '../../plugins'
 import type { ServiceRuntime } from '../services/services'
 import { type Completion, composeMessages, type RefusedForms, toCompatibleForm } from './completion'
+import { earlyEndOf } from './early-end'
 
 const TEMPERATURE = 0.7
 
+/** Calls `onEarlyEnd` when the service says that the answer is not complete. */
 export async function* streamServiceChat(
   { service, modelId }: ServiceRuntime,
   request: StreamChatRequest,
   signal: AbortSignal,
+  onEarlyEnd?: (reason: ErrorReason) => void,
 ): AsyncGenerator<string> {
   const url = chatCompletionsUrl(service.sdkBaseURL)
   const headers = jsonHeaders(service.apiKey, 'text/event-stream')
@@ -35,7 +38,11 @@ export async function* streamServiceChat(
   try {
     const { body } = await sendWithFallback(send, completion, `${url} ${modelId}`)
     if (!body) throw new CodedError('answerMissing', {}, { message: 'Provider stream body is empty.' })
-    yield* readAnswer(receive(body), chatCompletionText)
+    yield* readAnswer(receive(body), (payload) => {
+      const reason = earlyEndOf(payload)
+      if (reason) onEarlyEnd?.(reason)
+      return chatCompletionText(payload)
+    })
   } catch (error) {
     throw toServiceError(error, service)
   }

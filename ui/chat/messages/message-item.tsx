@@ -6,6 +6,7 @@ import type { Classify } from '../../common/types'
 import { IconButton, KindIcon } from '../../kit'
 import { MessageMindMap } from '../mindmap/message-mind-map'
 import { looksLikeMindMapMarkdown } from '../mindmap/outline'
+import { withThinkingApart } from '../stored-thinking'
 import type { ChatContextItem, ChatMessage } from '../types'
 import { Answer } from './answer'
 import { contextItemsOf } from './context-items'
@@ -71,7 +72,7 @@ function Question({ message, isBusy, actions }: MessageItemProps) {
 
 function AnswerItem({ message, isStreaming, isBusy, actions }: MessageItemProps) {
   const t = useText()
-  const { content, reasoning, messageId } = message
+  const { content, reasoning, messageId } = useMemo(() => withThinkingApart(message), [message])
   const text = useMemo(() => normalizeAssistantMessageContent(content), [content])
   const isMindMap = useMemo(() => !isStreaming && looksLikeMindMapMarkdown(text), [isStreaming, text])
   const [isDrawn, setDrawn] = useState(true)

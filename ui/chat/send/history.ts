@@ -1,5 +1,6 @@
 // Chooses the earlier messages that are sent with a question.
 import type { ChatRequestMessage } from '../../../bridge/ai'
+import { withThinkingApart } from '../stored-thinking'
 import type { ChatMessage, ChatMode } from '../types'
 
 /** Some services refuse a chat that begins with an answer. */
@@ -20,7 +21,9 @@ export function historyOf(question: ChatMessage, earlier: readonly ChatMessage[]
 }
 
 export function toRequestMessages(history: readonly ChatMessage[], mode: ChatMode): ChatRequestMessage[] {
-  const messages = history.map(({ role, content, messageId }) => ({ role, content, messageId }))
+  const messages = history
+    .map(withThinkingApart)
+    .map(({ role, content, messageId }) => ({ role, content, messageId }))
   const isQuestionMissing = mode === 'service' && messages[0]?.role === 'assistant'
   return isQuestionMissing ? [DELETED_QUESTION, ...messages] : messages
 }

@@ -1,10 +1,10 @@
 // Sends a stored question to the host, after reading the documents and pictures that belong to it.
 import { restoreError } from '../../../base/errors/coded-error'
 import { isMindMapRequest } from '../../../base/request-words'
+import { splitThinking } from '../../../base/thinking'
 import type { StreamChatResult } from '../../../bridge/ai'
 import { removeCodeBlock } from '../../common/formats'
 import type { Sivu } from '../../common/host'
-import { storeMessage } from '../../common/texts'
 import { trackAction } from '../../common/usage'
 import { placeOfChat } from '../agent-session'
 import type { ChatRun, FinalAnswer } from '../run'
@@ -70,14 +70,13 @@ async function askForAnswer(
 
 /** For an aborted request, returns only the text that has arrived. */
 function toFinalAnswer(result: StreamChatResult, isMindMap: boolean): FinalAnswer {
-  const text = result.text || result.message || ''
+  const { thinking, answer: text = '' } = splitThinking(result.text || result.message || '')
   if (result.aborted) return { text, isAborted: true }
   return {
-    text: (isMindMap ? text.trim() : removeCodeBlock(text)) || noAnswer(),
-    reasoning: result.reasoning,
+    text: isMindMap ? text.trim() : removeCodeBlock(text),
+    earlyEnd: result.earlyEnd && restoreError({ reason: result.earlyEnd }),
+    reasoning: result.reasoning || thinking,
     toolCalls: normalizeToolCallsForChatMessage(result.toolCalls),
     sdkSessionId: result.sdkSessionId,
   }
 }
-
-const noAnswer = () => storeMessage('sivu64', '无法获取AI响应')

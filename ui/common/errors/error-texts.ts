@@ -73,6 +73,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   videoWouldBeReplaced: ['sivu3105', '不能覆盖原视频，请选择其他文件名'],
 
   // AI services
+  answerFiltered: ['sivu5438', '服务的内容过滤器中断了回答。'],
   answerBrokenOff: ['sivu2369', '连接中断，回答不完整。'],
   answerMissing: ['sivu5009', '服务没有返回回答，请检查服务地址。'],
   answerTooLong: ['sivu3937', '回答超出了模型的输出上限。'],
@@ -84,6 +85,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   modelUnavailable: ['sivu3931', '服务「{{name}}」当前无法使用模型「{{model}}」。'],
   noService: ['sivu3932', '没有可用的 AI 服务，请先在设置中配置。'],
   requestTooLong: ['sivu5035', '内容超出了模型可处理的长度。'],
+  serviceAddressInvalid: ['sivu5439', '服务地址无效，应以 https:// 或 http:// 开头。'],
   serviceFailed: ['sivu2367', '服务出现故障（{{status}}）'],
   serviceRefused: ['sivu2366', '服务拒绝了请求（{{status}}）'],
   serviceUnavailable: ['sivu3930', '服务「{{name}}」当前不可用。'],

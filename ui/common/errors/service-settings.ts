@@ -8,6 +8,7 @@ const MAY_BE_SETTINGS: ReadonlySet<ErrorCode> = new Set([
   'modelUnavailable',
   'noEmbeddingService',
   'noService',
+  'serviceAddressInvalid',
   'serviceUnavailable',
   'serviceUnreachable',
 ])
