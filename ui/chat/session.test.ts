@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { CodedError } from '../../base/errors/coded-error'
+import { CodedError, reasonOf } from '../../base/errors/coded-error'
 import type { AgentService } from '../../bridge/ai'
 import { describeError } from '../common/errors/describe-error'
 import { SettingStore } from '../common/setting-store'
@@ -422,6 +422,62 @@ test('a failure is shown, never stored as an answer, and the text before it is k
 })
 
 // Agents
+
+test.each([
+  [{ text: 'One', earlyEnd: { code: 'answerTooLong', values: {} } } as const, 'answerTooLong'],
+  [{ text: '' }, 'chatFailed'],
+  [{ text: '<think>Hm.</think>' }, 'chatFailed'],
+])('an answer that ends with %j is incomplete and says why', async (result, code) => {
+  const panel = await window.panel()
+  const sending = panel.sendMessage('Count')
+  const question = await window.asked()
+  question.say(result.text)
+  question.end(result)
+  await sending
+  expect(reasonOf(panel.answerFailure)?.code).toBe(code)
+  expect(panel.messages.filter(({ role, content }) => role === 'assistant' && content)).toMatchObject(
+    result.text === 'One' ? [{ content: 'One', isUnfinished: true }] : [],
+  )
+  expect(toast, 'the question was sent').not.toHaveBeenCalled()
+})
+
+test('what a model thinks in its answer is shown as its thinking, and not sent again', async () => {
+  const stored = { role: 'assistant', content: '<think>Old.</think>\n\nYes.', messageId: 'b' }
+  const question = { role: 'user', content: 'Is it?', messageId: 'a' }
+  window.chats.disk.set('first', [
+    { chatId: 'old', name: 'Old', chatMessages: [question, stored], updateTime: 1 },
+  ])
+  await window.session.reload()
+  const panel = await window.panel()
+  panel.loadConversation(window.stores.conversationStore.getConversation('old') as Conversation)
+  const sending = panel.sendMessage('Why?')
+  const asked = await window.asked()
+  expect(asked.request.messages.map(({ content }) => content)).toEqual(['Is it?', 'Yes.', 'Why?'])
+  for (const piece of ['<thi', 'nk>Because', ' it is']) asked.say(piece)
+  await vi.waitFor(() => expect(panel.messages[3]).toMatchObject({ content: '', reasoning: 'Because it is' }))
+  asked.say('.</think>It is.')
+  asked.end({ text: '<think>Because it is.</think>It is.' })
+  await sending
+  expect(panel.messages[3]).toMatchObject({ content: 'It is.', reasoning: 'Because it is.' })
+})
+
+test('a question is answered once the service runs, which was not there when the panel opened', async () => {
+  const stopped = { ...fakeService, id: 'ollama', available: false, supportsProvider: false, models: [] }
+  const services = [{ ...stopped }]
+  window.answers['agent.getServices'] = () => ({ success: true, data: services as AgentService[] })
+  window.settingStore.updateSetting('agentChatCached', { serviceId: 'ollama', modelId: 'model' })
+  const panel = await window.panel()
+  panel.setInputMessage('Why?')
+  expect(panel.canSend).toBe(true)
+  await panel.sendMessage()
+  expect(toast).toHaveBeenCalledWith(
+    expect.objectContaining({ description: expect.stringContaining('Ollama') }),
+  )
+  expect(panel.inputMessage).toBe('Why?')
+  services[0] = { ...fakeService, id: 'ollama' } as never
+  panel.sendMessage()
+  expect((await window.asked()).request.serviceId).toBe('ollama')
+})
 
 test('the reasoning and steps of an agent are shown while it works, and stored with its answer', async () => {
   const panel = await window.panel()

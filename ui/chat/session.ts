@@ -115,10 +115,9 @@ export class ConversationSession {
     return this.#stores.chatRuns.state(this.chatId)
   }
 
-  /** Also true while the services are loading, because the question then waits for them. */
+  /** Also true without a usable service: sending looks for one again, and says what is missing. */
   get canSend(): boolean {
-    const { enableAI, isLoaded } = this.choice
-    return (enableAI || !isLoaded) && this.inputMessage.trim() !== ''
+    return this.inputMessage.trim() !== ''
   }
 
   get isSending() {

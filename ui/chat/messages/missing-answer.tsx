@@ -22,12 +22,7 @@ export const MissingAnswer = observer(({ session }: { session: ConversationSessi
           {describeError(failure)}
         </p>
       )}
-      <Button
-        size="xs"
-        leftSection={<RotateCw size={14} />}
-        disabled={!choice.enableAI}
-        onClick={() => session.askAgain(question)}
-      >
+      <Button size="xs" leftSection={<RotateCw size={14} />} onClick={() => session.askAgain(question)}>
         {t('sivu331', '重试')}
       </Button>
       {reasonOf(failure)?.code === 'agentFormatMissing' && choice.mode === 'agent' && (
