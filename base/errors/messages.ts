@@ -119,6 +119,7 @@ export const errorMessages = {
   retrievalFailed: () => '检索上下文失败',
 
   // Plugins
+  converterNotInstalled: () => 'The plugin that converts PDFs is not installed',
   conversionNotCancelled: () => 'Failed to cancel PDF to Markdown conversion',
   documentNotConverted: () => '文档转 Markdown 失败',
   downloadFailed: () => '下载失败',

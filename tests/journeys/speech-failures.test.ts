@@ -69,7 +69,7 @@ test('a retry speaks only the missing paragraphs, and an edited text becomes a s
   await generate(page)
   await page.getByRole('link', { name: /^Tasks/ }).click()
   await page.getByRole('tab', { name: /^Failed/ }).click()
-  await page.getByText('Paragraph 3 could not be spoken: No credit left').waitFor()
+  await page.getByText('Generation failed for segment 3: No credit left').waitFor()
   await page.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Retry Task' }).click()
 

@@ -27,6 +27,15 @@ test.each([
   expect(describeError(failure)).toMatch(/^アーカイブを展開できませんでした：「\/drive\/Books」/)
 })
 
+test('a text can hold the place of the cause', () => {
+  const failed = (detail?: string) =>
+    describeError(new CodedError('speechPartFailed', { index: 3 }, { detail }))
+  expect([failed('No credit'), failed()]).toEqual([
+    'Generation failed for segment 3: No credit',
+    'Generation failed for segment 3: Unknown error',
+  ])
+})
+
 test('whatever has no code keeps its own words', () => {
   const circle = Object.assign(new Error('Round'), { cause: {} })
   circle.cause = circle

@@ -12,5 +12,9 @@ export function describeError(failure: unknown): string {
   const reason = reasonOf(failure)
   if (!reason) return lookUpKey(failureMessageOf(failure))
   const { code, values, detail } = reason
-  return withReason(storeMessage(...errorTexts[code], values), detail ? describeError(detail) : '')
+  const [key, text] = errorTexts[code]
+  const cause = detail ? describeError(detail) : ''
+  const place = /\{\{(reason|detail)\}\}/.exec(text)?.[1]
+  if (!place || place in values) return withReason(storeMessage(key, text, values), cause)
+  return storeMessage(key, text, { ...values, [place]: cause || storeMessage('sivu7', '未知错误') })
 }

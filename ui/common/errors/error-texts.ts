@@ -1,7 +1,10 @@
 import type { ErrorCode } from '../../../base/errors/messages'
 import type { TextPair } from '../texts'
 
-/** The texts that explain errors to the user. The placeholders are the error's values. */
+/**
+ * The texts that explain errors to the user. The placeholders are the error's values. Another `{{reason}}` or
+ * `{{detail}}` is the place of the cause, which otherwise follows the text.
+ */
 export const errorTexts: Record<ErrorCode, TextPair> = {
   // Computer and network
   accessDenied: ['sivu5001', '没有权限使用“{{path}}”。'],
@@ -117,6 +120,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   retrievalFailed: ['sivu3972', '检索上下文失败'],
 
   // Plugins
+  converterNotInstalled: ['sivu2176', '您需要先安装插件后再试。'],
   conversionNotCancelled: ['sivu5018', '无法取消转换'],
   documentNotConverted: ['sivu1379', '文档转 Markdown 失败'],
   downloadFailed: ['sivu1357', '下载失败'],
@@ -146,8 +150,8 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   serviceNotStopped: ['sivu3966', '服务停止失败'],
   speechEmpty: ['sivu1361', '语音生成结果为空'],
   speechFailed: ['sivu3968', '语音生成失败'],
-  speechNotSaved: ['sivu5023', '保存音频文件失败'],
-  speechPartFailed: ['sivu5024', '第 {{index}} 段生成失败'],
+  speechNotSaved: ['sivu1360', '保存音频文件失败：{{detail}}'],
+  speechPartFailed: ['sivu1355', '第 {{index}} 段生成失败：{{reason}}'],
   speechTextMissing: ['sivu1362', '未提供用于合成的段落文本'],
   taskTypeUnknown: ['sivu1368', '不支持的任务类型：{{type}}'],
   transcriptionFailed: ['sivu723', '转写失败'],

@@ -15,7 +15,7 @@ export const toMarkdown: TaskKind = {
     const file = toPluginFile(task.fileData)
     const pluginId = textOf(config.pluginId)
     update({ parseType: 0 })
-    if (!pluginStore.mainConfig.has(pluginId)) throw new CodedError('pluginNotInstalled', {})
+    if (!pluginStore.mainConfig.has(pluginId)) throw new CodedError('converterNotInstalled', {})
 
     const request = { fileData: file, config: { ...config, signalId: batchId } }
     const { data } = await host.plugin.localParsePdf(pluginId, request).catch((error) => {
