@@ -76,6 +76,7 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
   expect(annotations).toMatchObject([
     { subtype: 'Highlight', rect: [100, 400, 200, 420], quadPoints: quad, color: [0, 1, 0], contents: '' },
     { subtype: 'Text', contents: '注' },
+    { name: 'SivuAnnotation:A:0', isOwn: true },
   ])
 
   await viewer.show(await writePdf({ source: 'another program', annotations: [] }))

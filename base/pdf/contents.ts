@@ -7,7 +7,11 @@ export function getAnnotationContents({ comments, comment, text, authorName }: A
   return thread.map((entry) => toParagraph(entry, authorName)).join('\n\n')
 }
 
-function toParagraph({ text, authorName, modified, dateCreated }: AnnotationComment, owner: string): string {
+/** Returns the comment as the note of an exported annotation holds it. */
+export function toParagraph(
+  { text, authorName, modified, dateCreated }: AnnotationComment,
+  owner: string,
+): string {
   const [day = ''] = (modified || dateCreated || '').split('T')
   const label = [(authorName || owner || '').trim(), day].filter(Boolean).join(' / ')
   return label ? `${label}: ${text.trim()}` : text.trim()

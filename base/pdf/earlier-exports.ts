@@ -11,6 +11,14 @@ const NAME_START = 'SivuAnnotation:'
 export const getSivuAnnotationName = ({ id }: Pick<AnnotationRecord, 'id'>, pageIndex: number) =>
   `${NAME_START}${id || 'unknown'}:${pageIndex}`
 
+/** Returns undefined for a name that another program has given. */
+export function parseSivuAnnotationName(name: string): { id: string } | undefined {
+  const end = name.lastIndexOf(':')
+  return name.startsWith(NAME_START)
+    ? { id: name.slice(NAME_START.length, Math.max(end, NAME_START.length)) }
+    : undefined
+}
+
 /** An annotation as it is stored in a PDF. */
 export interface PageEntry {
   name: string
@@ -40,7 +48,7 @@ export const isSivuExportedAnnotation = (
 
 const ROUNDING = 0.75 // points
 
-function rectsApproximatelyEqual(one: readonly number[], other: readonly number[]): boolean {
+export function rectsApproximatelyEqual(one: readonly number[], other: readonly number[]): boolean {
   const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = other
   const ordered = [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)]
   return one.every((value, index) => Math.abs(value - (ordered[index] as number)) <= ROUNDING)

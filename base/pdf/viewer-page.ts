@@ -186,6 +186,8 @@ export interface PageAnnotation {
   contents: string
   author: string
   modified: string
+  /** True when an export of the reader has written it. The page does not draw it then. */
+  isOwn?: true
 }
 
 export interface DocumentInfo {

@@ -1,6 +1,7 @@
 // Reads the data of a PDF's annotations within the engine's worker (see `patch.js`). The engine itself only returns
 // their appearance.
 
+import { partition } from 'es-toolkit'
 import {
   getLegacyGeneratedAnnotationEntries,
   isSivuExportedAnnotation,
@@ -33,10 +34,13 @@ interface EnginePage {
 type DecodeText = (bytes: string) => string
 
 /** Leaves out damaged annotations, and links, of which a book can have thousands. */
-export const readPageAnnotations = (
-  { annotations, xref }: EnginePage,
-  decodeText: DecodeText,
-): PageAnnotation[] => annotations.flatMap((entry) => readAnnotation(entry, xref, decodeText) ?? [])
+export function readPageAnnotations(page: EnginePage, decodeText: DecodeText): PageAnnotation[] {
+  const read = (entries: readonly unknown[]) =>
+    entries.flatMap((entry) => readAnnotation(entry, page.xref, decodeText) ?? [])
+  const others = read(page.annotations) // This also finds the reader's own ones.
+  const own = read(ownAnnotations.get(page) ?? [])
+  return [...others, ...own.map((annotation) => ({ ...annotation, isOwn: true as const }))]
+}
 
 function readAnnotation(
   entry: unknown,
@@ -91,6 +95,9 @@ export function hideOwnAnnotations() {
   areOwnHidden = true
 }
 
+/** The annotations that the engine ignores. */
+const ownAnnotations = new WeakMap<EnginePage, unknown[]>()
+
 export function withoutOwnAnnotations(
   entries: unknown[],
   page: EnginePage,
@@ -103,10 +110,12 @@ export function withoutOwnAnnotations(
     const expected = getLegacyGeneratedAnnotationEntries(records, (index) =>
       index === pageIndex ? mediaBox : undefined,
     )
-    return entries.filter((entry) => {
+    const [own, others] = partition(entries, (entry) => {
       const annotation = readAnnotation(entry, xref, decodeText)
-      return !annotation || !isSivuExportedAnnotation(annotation, pageIndex, expected)
+      return Boolean(annotation && isSivuExportedAnnotation(annotation, pageIndex, expected))
     })
+    ownAnnotations.set(page, own)
+    return others
   } catch (error) {
     // An error here would stop the engine from drawing the page.
     console.warn(`The annotations of page ${pageIndex + 1} are left as they are:`, error)

@@ -139,3 +139,38 @@ test('marks of an older export, which have no names, are known by their looks', 
     ['SivuAnnotation:A:0', 'marked'],
   ])
 })
+
+test('replies of another program stay with their mark, or stand alone when it is deleted', async () => {
+  const reviewed = await PDFDocument.load(await write(geometry, [mark({}), mark({ id: 'B' })]))
+  const marks = reviewed.getPage(0).node.Annots() as PDFArray
+  for (const parent of marks.asArray()) {
+    const reply = {
+      Type: 'Annot',
+      Subtype: 'Text',
+      Rect: [1, 2, 3, 4],
+      IRT: parent,
+      NM: PDFString.of('reply'),
+    }
+    marks.push(reviewed.context.register(reviewed.context.obj(reply)))
+    marks.push(reviewed.context.register(reviewed.context.obj({ Subtype: 'Popup', Parent: parent })))
+  }
+  const bytes = await write(await reviewed.save(), [mark({ text: 'newer' })])
+  const { pages } = await readBack(bytes)
+  expect(pages[0]).toMatchObject([
+    { NM: 'reply' },
+    { Subtype: '/Popup' },
+    { NM: 'reply' },
+    { Contents: 'newer' },
+  ])
+  const exported = (await PDFDocument.load(bytes)).getPage(0).node.Annots() as PDFArray
+  const parents = [0, 2].map((index) => exported.lookup(index, PDFDict).get(PDFName.of('IRT')))
+  expect(parents).toEqual([exported.get(3), undefined])
+})
+
+test('marks whose metadata another program has removed stay in the page', async () => {
+  const stripped = await PDFDocument.load(await write(geometry, [mark({ text: 'foreign by now' })]))
+  stripped.context.lookup(stripped.context.trailerInfo.Info, PDFDict).delete(PDFName.of('SivuAnnotations'))
+  const { pages } = await readBack(await write(await stripped.save(), [mark({ id: 'B' })]))
+  expect(pages[0]).toMatchObject([{ Contents: 'foreign by now' }, { NM: 'SivuAnnotation:B:0' }])
+  expect(pages[0]?.[0]).not.toHaveProperty('NM')
+})

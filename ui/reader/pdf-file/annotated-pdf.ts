@@ -8,6 +8,7 @@ import {
   PDFHexString,
   PDFName,
   PDFNumber,
+  type PDFPage,
   PDFRef,
   PDFStream,
   PDFString,
@@ -16,6 +17,7 @@ import {
   getLegacyGeneratedAnnotationEntries,
   isSivuExportedAnnotation,
   type PageEntry,
+  parseSivuAnnotationName,
 } from '../../../base/pdf/earlier-exports'
 import { METADATA_KEY, toMetadata } from '../../../base/pdf/own-metadata'
 import type { AnnotationRecord } from '../../../base/pdf/types'
@@ -40,17 +42,39 @@ export async function writeAnnotatedPdf({
   })
   const pages = pdf.getPages().map((page, pageIndex): PageOfPdf => {
     const { x, y, width, height } = page.getMediaBox()
-    return { pdf, page, pageIndex, box: [x, y, x + width, y + height] }
+    return { pdf, page, pageIndex, box: [x, y, x + width, y + height], earlier: new Map() }
   })
   // Annotations of other programs stay in the PDF as they are.
   const own = annotations.filter(({ isExternal }) => !isExternal)
-  const isFirstExport = !removePreviouslyExportedSivuAnnotations(pages, own) && !hasMetadata(pdf)
+  const hadMetadata = hasMetadata(pdf)
+  const hasReleased = !hadMetadata && releaseUnknown(pages, own)
+  const hasRemoved = removePreviouslyExportedSivuAnnotations(pages, own)
+  const isFirstExport = !hadMetadata && !hasReleased && !hasRemoved
   writeSivuAnnotationsMetadata(pdf, annotations)
   for (const record of own) await addEmbeddedAnnotation((index) => pages[index], record, looks.get(record.id))
+  releaseReplies(pages)
   const options = { objectsPerTick: Infinity, addDefaultPage: false, updateFieldAppearances: false }
   if (isFirstExport && hasValidEnd(bytes)) return pdf.save(options)
   removeUnused(pdf)
   return pdf.save({ ...options, rewrite: true })
+}
+
+/**
+ * Without metadata, the reader has taken the annotations of an earlier export for those of another program. So they stay
+ * in the PDF, without the name by which they would be replaced.
+ */
+function releaseUnknown(pages: readonly PageOfPdf[], annotations: readonly AnnotationRecord[]): boolean {
+  const ids = new Set(annotations.map(({ id }) => id))
+  let hasReleased = false
+  for (const { page } of pages) {
+    for (const { entry } of entriesOf(page)) {
+      const name = parseSivuAnnotationName(readEntry(entry).name)
+      if (!name || ids.has(name.id)) continue
+      entry.delete(PDFName.of('NM'))
+      hasReleased = true
+    }
+  }
+  return hasReleased
 }
 
 /** Returns whether there were any such annotations. */
@@ -60,17 +84,48 @@ function removePreviouslyExportedSivuAnnotations(
 ): boolean {
   let hasRemoved = false
   const expected = getLegacyGeneratedAnnotationEntries(annotations, (index) => pages[index]?.box)
-  for (const { page, pageIndex } of pages) {
-    const entries = page.node.Annots()
-    for (let index = (entries?.size() ?? 0) - 1; index >= 0; index--) {
-      const entry = entries?.lookup(index)
-      if (!(entry instanceof PDFDict) || !isSivuExportedAnnotation(readEntry(entry), pageIndex, expected))
-        continue
-      entries?.remove(index)
+  for (const { page, pageIndex, earlier } of pages) {
+    for (const { entry, index, reference } of entriesOf(page)) {
+      const found = readEntry(entry)
+      if (!isSivuExportedAnnotation(found, pageIndex, expected)) continue
+      page.node.Annots()?.remove(index)
+      if (reference) earlier.set(found.name, reference)
       hasRemoved = true
     }
   }
   return hasRemoved
+}
+
+/**
+ * Other programs hide replies to an annotation that is not in the page. So replies to a deleted one become notes of
+ * their own, and its pop-up window is removed.
+ */
+function releaseReplies(pages: readonly PageOfPdf[]) {
+  const deleted = new Set(pages.flatMap(({ earlier }) => [...earlier.values()]))
+  if (!deleted.size) return
+  const refersToDeleted = (entry: PDFDict, key: string) => {
+    const target = entry.get(PDFName.of(key))
+    return target instanceof PDFRef && deleted.has(target)
+  }
+  for (const { page } of pages) {
+    for (const { entry, index } of entriesOf(page)) {
+      if (refersToDeleted(entry, 'Parent')) page.node.Annots()?.remove(index)
+      if (!refersToDeleted(entry, 'IRT')) continue
+      for (const key of ['IRT', 'RT']) entry.delete(PDFName.of(key))
+    }
+  }
+}
+
+/** Returns the annotations from the last to the first, so that they can be removed on the way. */
+function entriesOf({ node }: PDFPage) {
+  const entries = node.Annots()?.asArray() ?? []
+  return entries
+    .map((value, index) => {
+      const reference = value instanceof PDFRef ? value : undefined
+      return { entry: node.context.lookup(value), index, reference }
+    })
+    .filter((found): found is typeof found & { entry: PDFDict } => found.entry instanceof PDFDict)
+    .reverse()
 }
 
 function readEntry(dictionary: PDFDict): PageEntry {

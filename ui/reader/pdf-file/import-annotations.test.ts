@@ -95,35 +95,90 @@ test('what another program wrote is read-only; a damaged page does not hide thos
   expect(records.map(({ id }) => id.slice(-1))).toEqual(['1', '2'])
 })
 
-const position = { pageIndex: 3, rects: [[1, 2, 3, 4]] }
-const foreign = [entry({ subtype: 'Text', rect, contents: 'foreign' })]
+const position = { pageIndex: 0, rects: [[1, 2, 3, 4]] }
+const foreign = entry({ subtype: 'Text', rect, contents: 'foreign' })
+const own = (id: string, fields: Partial<PageAnnotation> = {}) =>
+  entry({ subtype: 'Underline', rect: [1, 2, 3, 4], name: `SivuAnnotation:${id}:0`, isOwn: true, ...fields })
 
-test('marks of an earlier export come back as they were, and can be edited', async () => {
-  const comments = [{ id: 'c', text: '第一 🎉', authorName: 'Bob' }]
-  const mark = {
-    id: 'A',
-    type: 'underline',
-    color: '#4169E1',
-    text: 'line',
-    comments,
-    tags: ['t'],
-    position,
-    authorName: 'Ann',
-  }
+const comments = [
+  { id: 'c', text: '第一 🎉', authorName: 'Bob' },
+  { id: 'd', text: 'second', authorName: 'Ann', modified: '2024-05-01T10:00:00Z' },
+]
+const mark = {
+  id: 'A',
+  type: 'underline',
+  color: '#4169E1',
+  text: 'line',
+  comments,
+  tags: ['t'],
+  position,
+  authorName: 'Ann',
+  dateModified: '2024-05-01T10:00:00Z',
+}
+const contents = 'Bob: 第一 🎉\n\nAnn / 2024-05-01: second'
+
+test('marks of an earlier export come back as they were, and can be edited; others are read from the page', async () => {
   const annotations = [
     { ...mark, isExternal: true, readOnly: true, fileId: 'old' },
     { ...mark, _hidden: true },
     { ...mark, position: undefined },
     { ...mark, id: 'B', isExternal: true, staysInPage: true },
   ]
-  const [own, kept, ...others] = await readPdfAnnotations(
-    documentOf([foreign], { source: 'sivu', annotations }),
+  const page = [foreign, own('A', { contents: contents.replaceAll('\n', '\r'), color: [0.4, 0.53, 0.91] })]
+  const [known, other, ...others] = await readPdfAnnotations(
+    documentOf([page], { source: 'sivu', annotations }),
     'F',
   )
-  expect(own).toMatchObject({ ...mark, fileId: 'F' })
-  expect([own?.isExternal, own?.readOnly]).toEqual([undefined, undefined])
-  expect(kept).toMatchObject({ id: 'B', isExternal: true, readOnly: true })
+  expect(known).toMatchObject({ ...mark, fileId: 'F' })
+  expect([known?.isExternal, known?.readOnly]).toEqual([undefined, undefined])
+  expect(other).toMatchObject({ text: 'foreign', isExternal: true, readOnly: true })
   expect(others).toEqual([])
+})
+
+const moved = [50, 60, 70, 80]
+test.each<[change: string, record: object, page: PageAnnotation[], expected: object[]]>([
+  ['deleted', {}, [], []],
+  [
+    'answered in its note',
+    {},
+    [own('A', { contents: `${contents}\n\nI disagree`, author: 'Eve' })],
+    [{ text: 'line', comments: [...comments, { text: 'I disagree', authorName: 'Eve' }] }],
+  ],
+  [
+    'given a note in place of the marked text',
+    { comments: [] },
+    [own('A', { contents: 'why?', author: 'Ann' })],
+    [{ text: 'line', comments: [{ text: 'why?', authorName: '' }] }],
+  ],
+  ['freed of its comments', {}, [own('A')], [{ text: 'line', comments: [] }]],
+  ['given another colour', {}, [own('A', { contents, color: [1, 0, 0] })], [{ color: '#ff0000', comments }]],
+  [
+    'moved',
+    { type: 'text', comments: undefined, position: { ...position, fontSize: 20 } },
+    [own('A', { subtype: 'FreeText', contents: 'line', rect: moved })],
+    [{ text: 'line', position: { pageIndex: 0, fontSize: 20, rects: [moved] } }],
+  ],
+  [
+    'copied from another exported document',
+    {},
+    [own('A', { contents }), own('B')],
+    [mark, { type: 'underline' }],
+  ],
+])('a mark that a colleague has %s', async (_, fields, page, expected) => {
+  const annotations = [{ ...mark, ...fields }]
+  const records = await readPdfAnnotations(documentOf([page], { source: 'sivu', annotations }), 'F')
+  expect(records).toMatchObject(expected)
+  expect(records.some(({ isExternal }) => isExternal)).toBe(false)
+})
+
+test('marks follow their page when a colleague adds one before it, and stay when their page is damaged', async () => {
+  const annotations = [mark, { ...mark, id: 'B', position: { ...position, pageIndex: 2 } }]
+  const pages = [[], [own('A', { contents })], new Error('damaged')]
+  const records = await readPdfAnnotations(documentOf(pages, { source: 'sivu', annotations }), 'F')
+  expect(records).toMatchObject([
+    { id: 'A', position: { ...position, pageIndex: 1 }, comments },
+    annotations[1],
+  ])
 })
 
 test('harmful metadata of a stranger are removed', async () => {
@@ -143,7 +198,9 @@ test('harmful metadata of a stranger are removed', async () => {
     },
     { id: 'A', position },
   ]
-  const records = await readPdfAnnotations(documentOf([foreign], { source: 'sivu', annotations }), 'F')
+  // Without names the records are taken as they are.
+  const page = [own('A', { name: '' })]
+  const records = await readPdfAnnotations(documentOf([page], { source: 'sivu', annotations }), 'F')
   expect(records).toHaveLength(2)
   expect(records[0]).toMatchObject({ text: '', tags: [], comments: [{ text: 'fine' }], position })
   expect(JSON.stringify(records)).not.toMatch(/spy|px/)
@@ -161,6 +218,6 @@ test.each([
   ],
 ])('metadata %s are not taken over', async (_, metadata, info, texts) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const records = await readPdfAnnotations(documentOf([foreign], metadata, info), 'F')
+  const records = await readPdfAnnotations(documentOf([[foreign]], metadata, info), 'F')
   expect(records.map(({ text }) => text)).toEqual(texts)
 })

@@ -1,58 +1,61 @@
 // Reads the annotations in a PDF through the engine that has it open.
 
+import { partition } from 'es-toolkit'
 import { normalizeImportedSivuAnnotations } from '../../../base/pdf/exported-records'
 import { toImportedRecord } from '../../../base/pdf/imported-record'
 import { METADATA_KEY, parseMetadata } from '../../../base/pdf/own-metadata'
-import type { AnnotationRecord, ViewerDocument } from '../../../base/pdf/types'
+import type { AnnotationRecord, DocumentInfo, ViewerDocument } from '../../../base/pdf/types'
+import { applyOutsideChanges, type PageEntry } from './outside-changes'
 
 /**
- * Resolves to the annotations of an earlier export, which can be edited again, or else to those of other programs,
- * which are read-only.
+ * Resolves to the annotations of an earlier export, which can be edited again, with the changes that other programs have
+ * made to them, and to the annotations of other programs, which are read-only.
  */
 export async function readPdfAnnotations(
   document: ViewerDocument,
   fileId: string,
 ): Promise<AnnotationRecord[]> {
-  const own = await safelyExtractAnnotations('sivu-metadata', () =>
-    extractSivuMetadataAnnotations(document, fileId),
-  )
-  if (own.length) return own
-  return safelyExtractAnnotations('embedded', () => extractEmbeddedAnnotations(document, fileId))
-}
-
-async function safelyExtractAnnotations(source: string, extract: () => Promise<AnnotationRecord[]>) {
   try {
-    return await extract()
+    const { info } = await document.getMetadata()
+    if (info.EncryptFilterName) return [] // The content of an encrypted document is not taken out.
+    const { entries, unreadPages } = await readPages(document, fileId)
+    const [own, others] = partition(entries, ({ annotation }) => Boolean(annotation.isOwn))
+    const known = readMetadata(info, fileId)
+    return [...applyOutsideChanges(known, own, unreadPages), ...others.map(({ imported }) => imported)]
   } catch (error) {
-    console.warn(`[PDFReader][${source}-annotations-import-failed]`, error)
+    console.warn('[PDFReader][embedded-annotations-import-failed]', error)
     return []
   }
 }
 
-async function extractSivuMetadataAnnotations(document: ViewerDocument, fileId: string) {
-  const text = (await readInfo(document))?.Custom?.get(METADATA_KEY)
-  const records = typeof text === 'string' ? parseMetadata(text) : undefined
-  return normalizeImportedSivuAnnotations(records ?? [], fileId)
+/**
+ * Returns the records that the reader edits itself. Annotations of other programs are read from the pages, where they
+ * may have changed.
+ */
+function readMetadata({ Custom }: DocumentInfo, fileId: string): AnnotationRecord[] {
+  try {
+    const text = Custom?.get(METADATA_KEY)
+    const records = typeof text === 'string' ? parseMetadata(text) : undefined
+    return normalizeImportedSivuAnnotations(records ?? [], fileId).filter(({ isExternal }) => !isExternal)
+  } catch (error) {
+    console.warn('[PDFReader][sivu-metadata-annotations-import-failed]', error)
+    return []
+  }
 }
 
-async function extractEmbeddedAnnotations(document: ViewerDocument, fileId: string) {
-  if (!(await readInfo(document))) return []
-  const records: AnnotationRecord[] = []
+async function readPages(document: ViewerDocument, fileId: string) {
+  const entries: PageEntry[] = []
+  const unreadPages = new Set<number>()
   let count = 0
   for (let pageIndex = 0; pageIndex < document.numPages; pageIndex++) {
     // Pages are read one after another, so that the engine can draw visible pages in between. A damaged page does not
     // hide the annotations of later ones.
-    const entries = await document.getPageAnnotations({ pageIndex }).catch(() => [])
-    for (const entry of entries) {
-      const record = toImportedRecord(entry, { pageIndex, fileId, number: count++ })
-      if (record) records.push(record)
+    const annotations = await document.getPageAnnotations({ pageIndex }).catch(() => undefined)
+    if (!annotations) unreadPages.add(pageIndex)
+    for (const annotation of annotations ?? []) {
+      const imported = toImportedRecord(annotation, { pageIndex, fileId, number: count++ })
+      if (imported) entries.push({ pageIndex, annotation, imported })
     }
   }
-  return records
-}
-
-/** Resolves to undefined for an encrypted document, whose content is not taken out. */
-async function readInfo(document: ViewerDocument) {
-  const { info } = await document.getMetadata()
-  return info.EncryptFilterName ? undefined : info
+  return { entries, unreadPages }
 }

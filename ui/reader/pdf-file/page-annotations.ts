@@ -40,6 +40,11 @@ export interface PageOfPdf {
   page: PDFPage
   pageIndex: number
   box: Rect
+  /**
+   * By name: the annotations of an earlier export that are not yet written again. They keep their references, because
+   * other programs may have added replies to them.
+   */
+  earlier: Map<string, PDFRef>
 }
 
 const FONT_SIZE = 14
@@ -50,6 +55,10 @@ type Entries = Record<
   string,
   PDFObject | string | number | boolean | readonly number[] | number[][] | undefined
 >
+
+interface Named {
+  NM: PDFString | PDFHexString
+}
 
 /** Adds an annotation to its page. Annotations without a valid page or position are left out. */
 export async function addEmbeddedAnnotation(
@@ -206,11 +215,15 @@ function addInkAnnotation(page: PageOfPdf, record: AnnotationRecord, position: P
 
 const isStroke = (path: unknown): path is number[] => Array.isArray(path) && path.length >= 2
 
-function addAnnotationDict({ pdf, page }: PageOfPdf, entries: Entries) {
+function addAnnotationDict({ pdf, page, earlier }: PageOfPdf, entries: Entries & Named) {
   const dictionary = pdf.context.obj({ Type: 'Annot', F: PRINTED, ...entries } as Parameters<
     typeof pdf.context.obj
   >[0])
-  ensureAnnotsArray(page).push(pdf.context.register(dictionary))
+  const name = entries.NM.decodeText()
+  const reference = earlier.get(name) ?? pdf.context.nextRef()
+  earlier.delete(name)
+  pdf.context.assign(reference, dictionary)
+  ensureAnnotsArray(page).push(reference)
 }
 
 function ensureAnnotsArray({ node }: PDFPage) {
