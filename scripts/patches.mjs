@@ -20,7 +20,27 @@ export const lettersFromFont = [
   ],
 ]
 
-const patches = [['node_modules/pdfjs-host/legacy/build/pdf.worker.mjs', lettersFromFont]]
+/**
+ * The PDF engine orders each piece of a line with Arabic or Hebrew by itself, but not the pieces of the line. This patch
+ * returns the pieces as they lie on the page, and the host orders the lines.
+ */
+const unorderedText = [
+  [
+    'const bidiResult = bidi(text, -1, textChunk.vertical);',
+    'const bidiResult = { str: text, dir: textChunk.vertical ? "ttb" : "ltr" };',
+  ],
+  // One glyph can stand for several letters, of which the first is on the right.
+  [
+    'textChunk.str.push(glyphUnicode);',
+    'textChunk.str.push(/[\\u0590-\\u08ff]/.test(glyphUnicode) ? [...glyphUnicode].reverse().join("") : glyphUnicode);',
+  ],
+]
+
+const hostEngine = 'node_modules/pdfjs-host/legacy/build/pdf.worker.mjs'
+const patches = [
+  [hostEngine, lettersFromFont],
+  [hostEngine, unorderedText],
+]
 
 /** Packages that are patched already stay as they are. */
 export function patchPackages() {

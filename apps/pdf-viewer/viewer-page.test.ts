@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PageChar } from '../../base/pdf/types'
+import { PRINTED_TEXT } from '../../tests/printed-text'
 import { openViewerPage, type ViewerPage } from './testing/viewer-page'
 
 // This document has pages of all sizes and rotations, and one with links.
@@ -52,16 +54,31 @@ test.each([1, 3, 4, 5, 6])('characters of page %i lie where the page shows them'
   expect(Math.max(...distances.map(Math.abs))).toBeLessThan(4)
 })
 
+const textOf = (chars: PageChar[] = []) =>
+  chars
+    .map(({ c, spaceAfter, lineBreakAfter }) => c + (lineBreakAfter ? '\n' : spaceAfter ? ' ' : ''))
+    .join('')
+
+test('characters of a page that a browser has printed are those that one reads, and in that order', async () => {
+  await viewer.show('tests/fixtures/printed.pdf')
+  const { chars } = (await getPage(0)) ?? {}
+  expect(textOf(chars)).toBe(PRINTED_TEXT)
+  const matches = await viewer.page.evaluate(async () => {
+    const queries = ['人民', 'עם English', 'كتب', 'عربي (جديد) من 2024', '⼤']
+    const document = PDFViewerApplication.pdfDocument
+    const options = { caseSensitive: false, entireWord: false, pageIndex: 0, maxPages: 1 }
+    return Promise.all(queries.map((query) => document?.findText({ ...options, query })))
+  })
+  const found = matches.map((pages) =>
+    pages?.[0]?.map(([first, last]) => textOf(chars?.slice(first, last + 1)).trim()),
+  )
+  expect(found).toEqual([['人民'], ['עם English'], ['كَتَبَ'], ['عربي (جديد) من 2024'], ['大', '大']])
+})
+
 test('characters stand in the order in which one reads, also from right to left', async () => {
   await viewer.show('tests/fixtures/rtl.pdf')
   const page = await getPage(0)
-  const shown = await viewer.page.evaluate(async () => {
-    const view = PDFViewerApplication.pdfViewer.getPageView(0)
-    await view?.textLayerPromise
-    return view?.div.querySelector('.textLayer')?.textContent
-  })
-  expect(page?.chars.map(({ c }) => c).join('')).toBe(shown?.replace(/\s/g, ''))
-  expect(page?.chars.map(({ c }) => c).join('')).toContain('שלוםעולם')
+  expect(textOf(page?.chars)).toContain('Hello 123 שלום עולם end\nשלום עולם abc ראשון\n')
   expect(page?.chars.find(({ c }) => c === 'ﬁ')?.u).toBe('fi')
   expect(page?.chars.at(-1)).toMatchObject({
     wordBreakAfter: true,

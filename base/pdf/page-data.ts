@@ -22,7 +22,7 @@ export interface RectsPosition {
 
 /** One character on a page. */
 export interface PageChar {
-  /** The character as it is stored in the PDF. */
+  /** The character as one types it. Ligatures such as "ﬁ" stay one character. */
   c: string
   /** The character with ligatures split, for searching. */
   u: string

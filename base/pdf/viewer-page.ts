@@ -145,7 +145,6 @@ interface ViewerDocumentPage {
     transform?: number[]
     background?: string
   }): { promise: Promise<void>; cancel(): void }
-  getTextContent(): Promise<{ items: unknown[] }>
   /** Releases the data that drawing has left in memory, unless the page is being drawn. */
   cleanup(): boolean
 }

@@ -28,6 +28,6 @@ test.each<[string, [text: string, x: number][]]>([
   ], // Unicode has no such letter.
 ])('loose accents in %s', async (expected, pieces) => {
   const document = createDocument([pieces.map(([text, x]) => ({ text, x, y: 600 }))])
-  const letters = await new DocumentText(document, () => {}).readLetters(0, { handler: null, task: null })
+  const letters = await new DocumentText(document).readLetters(0, { handler: null, task: null })
   expect(letters.map(({ c }) => c).join('')).toBe(expected)
 })

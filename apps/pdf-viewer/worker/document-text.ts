@@ -1,8 +1,8 @@
-import { joinAccents } from './accents'
-import { type EngineOrder, GlyphCollector } from './glyphs'
+import { GlyphCollector } from './glyphs'
 import { markHyphens } from './hyphens'
 import { findLandmarks, type Landmarks } from './landmarks'
-import { type Letter, toLetters } from './letters'
+import type { Letter } from './letters'
+import { toReadingOrder } from './line-order'
 import { markHeads } from './running-heads'
 import { TextPage } from './text-page'
 
@@ -36,10 +36,7 @@ export class DocumentText {
   readonly #marked = new WeakSet<TextPage>()
   readonly #landmarks = new Map<number, Promise<Landmarks>>()
 
-  constructor(
-    private readonly document: EngineDocument,
-    private readonly orderText: EngineOrder,
-  ) {}
+  constructor(private readonly document: EngineDocument) {}
 
   countPages(): Promise<number> {
     return this.document.ensureDoc('numPages')
@@ -67,12 +64,13 @@ export class DocumentText {
     return known
   }
 
+  /** Returns the letters in reading order, with the gaps between them marked. */
   async readLetters(pageIndex: number, job: Job): Promise<Letter[]> {
     const page = await this.document.getPage(pageIndex)
-    const intersector = new GlyphCollector(this.orderText)
+    const intersector = new GlyphCollector()
     const options = { sink: ignoredText, includeMarkedContent: false, disableNormalization: true }
     await page.extractTextContent({ ...job, ...options, intersector })
-    return joinAccents(toLetters(intersector.content))
+    return toReadingOrder(intersector.content)
   }
 
   async #readLandmarks(pageIndex: number, job: Job): Promise<Landmarks> {

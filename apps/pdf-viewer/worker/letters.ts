@@ -1,4 +1,6 @@
+import { hasRightToLeft } from '../../../base/line-order'
 import type { PageRotation, Rect } from '../../../base/pdf/types'
+import { FIRST_STAND_IN, toWrittenText } from '../../../base/written-text'
 import type { EngineFont, Gap, Glyph } from './glyphs'
 
 /**
@@ -42,12 +44,19 @@ export function toLetters(content: readonly (Glyph | Gap)[]): Letter[] {
 
 /** Divides the width of a glyph that stands for several letters evenly between them. */
 function addLetters(glyph: Glyph, letters: Letter[]) {
-  const count = glyph.text.length === 1 ? 1 : [...glyph.text].length
-  let index = 0
-  for (const c of glyph.text) {
-    letters.push(createLetter(c, glyph, index / count, (index + 1) / count))
-    index++
-  }
+  const characters = glyph.text.length === 1 ? [glyph.text] : [...glyph.text]
+  if (hasRightToLeft(glyph.text)) characters.reverse() // The first one is on the right.
+  for (const [index, c] of characters.entries())
+    letters.push(
+      createLetter(toWritten(c), glyph, index / characters.length, (index + 1) / characters.length),
+    )
+}
+
+/** Returns the character that the stored one stands for. Ligatures stay, because each letter is one character. */
+function toWritten(c: string): string {
+  if (c < FIRST_STAND_IN) return c
+  const written = toWrittenText(c)
+  return written.length === 1 || [...written].length === 1 ? written : c
 }
 
 function createLetter(c: string, { matrix, advance, font }: Glyph, from: number, to: number): Letter {

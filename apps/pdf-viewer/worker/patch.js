@@ -2,7 +2,7 @@
 // (`text-requests.ts`) and for the data of its annotations (`page-annotations.ts`).
 //
 // The engine can report glyphs to an "intersector" while it reads the text of a page. After the patch, ours gets every
-// glyph with its font, the ends of the text items, and the order of right-to-left text. Each replacement must match
+// glyph with its font. Each replacement must match
 // exactly once, so that a new version of the engine makes the build fail instead of giving wrong positions.
 import { join } from 'node:path'
 import { lettersFromFont, replaceOnce } from '../../../scripts/patches.mjs'
@@ -25,15 +25,6 @@ const replacements = [
   [
     'textChunk.str.push(" ");\n          intersector?.addExtraChar(" ");',
     'textChunk.str.push(" ");\n          intersector?.addExtraChar(" ", true);',
-  ],
-  [
-    'textContent.items.push(runBidiTransform(textContentItem));',
-    'intersector?.endItem?.(textContentItem.vertical);\n      textContent.items.push(runBidiTransform(textContentItem));',
-  ],
-  ['reverseValues(chars, start, i);', 'reverseValues(chars, start, i);\n          noteReversal(start, i);'],
-  [
-    'reverseValues(chars, start, levels.length);',
-    'reverseValues(chars, start, levels.length);\n      noteReversal(start, levels.length);',
   ],
   [
     'return shadow(this, "annotations", Array.isArray(annots) ? annots : []);',
@@ -61,7 +52,7 @@ const replacements = [
         const task = new WorkerTask(name + ": page " + question.pageIndex);
         startWorkerTask(task);
         try {
-          return await answer(pdfManager, question, { handler, task }, bidi);
+          return await answer(pdfManager, question, { handler, task });
         } finally {
           finishWorkerTask(task);
         }
@@ -72,7 +63,7 @@ const replacements = [
 ]
 
 const imports = [
-  ['noteReversal, textRequests', 'text-requests.ts'],
+  ['textRequests', 'text-requests.ts'],
   ['hideOwnAnnotations, noteLook, readPageAnnotations, withoutOwnAnnotations', 'page-annotations.ts'],
 ]
 const pathOf = (file) => JSON.stringify(join(import.meta.dirname, file))

@@ -1,6 +1,6 @@
 import type { EngineDocument } from './document-text'
 import { type EngineMatrix, GlyphCollector } from './glyphs'
-import { toLetters } from './letters'
+import { toReadingOrder } from './line-order'
 import { TextPage } from './text-page'
 
 export interface Line {
@@ -15,9 +15,9 @@ export interface Line {
 }
 
 export function createTextPage(lines: readonly Line[]): TextPage {
-  const collector = new GlyphCollector(() => {})
+  const collector = new GlyphCollector()
   addGlyphs(collector, lines)
-  return new TextPage(toLetters(collector.content))
+  return new TextPage(toReadingOrder(collector.content))
 }
 
 export const createDocument = (pages: readonly (readonly Line[])[]): EngineDocument => ({
@@ -39,6 +39,5 @@ function addGlyphs(collector: GlyphCollector, lines: readonly Line[]) {
       if (c === ' ') collector.addExtraChar(' ')
       else collector.addGlyph(matrix, size / 2, 0, c, state)
     }
-    collector.endItem(false)
   }
 }

@@ -18,7 +18,7 @@ const page = (...lines: string[]): Line[] => [
 const textsOf = (lines: Line[]) => lines.slice(9).map(({ text }) => text)
 
 const find = (pages: Line[][], pageIndex = 0, ownLinks: OwnLink[] = []) =>
-  new TextLinkFinder(new DocumentText(createDocument(pages), () => {})).find(pageIndex, ownLinks, {
+  new TextLinkFinder(new DocumentText(createDocument(pages))).find(pageIndex, ownLinks, {
     handler: null,
     task: null,
   })

@@ -1,7 +1,7 @@
 import type { PageRotation } from '../../../base/pdf/types'
 import type { Letter } from './letters'
 import { separateLineNumbers } from './line-numbers'
-import { findLines, heightOf, type Line, markGaps, markLines } from './text-flow'
+import { findLines, heightOf, type Line, markLines } from './text-flow'
 
 const HYPHENATED_WORD = /(?<=\s)(?:\S+[-\u2010\u00ad]\n)+\S+/g
 
@@ -15,8 +15,8 @@ export class TextPage {
   readonly textHeight: number
   #wholeWords?: string
 
+  /** The gaps between the letters must be marked. */
   constructor(readonly letters: readonly Letter[]) {
-    markGaps(letters)
     const lines = findLines(letters)
     this.lineNumbers = separateLineNumbers(letters, lines)
     this.lines = this.lineNumbers.size

@@ -5,6 +5,7 @@ import { parentPort } from 'node:worker_threads'
 import { getDocument, type PDFDocumentProxy, VerbosityLevel } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { checkPageCount } from '../../../base/pdf/page-count'
 import type { PdfContent } from './pdf-engine'
+import { joinTextItems } from './pdf-page-text'
 
 const engineFolder = fileURLToPath(new URL('.', import.meta.resolve('pdfjs-host/package.json')))
 
@@ -49,13 +50,8 @@ async function readPages(document: PDFDocumentProxy) {
   const pages: string[] = []
   for (let number = 1; number <= document.numPages; number++) {
     const page = await document.getPage(number)
-    const { items } = await page.getTextContent()
-    pages.push(
-      items
-        .filter((item) => 'str' in item)
-        .map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str))
-        .join(''),
-    )
+    const { items } = await page.getTextContent({ disableNormalization: true })
+    pages.push(joinTextItems(items.filter((item) => 'str' in item)))
     page.cleanup()
   }
   return pages

@@ -258,6 +258,9 @@ test('the filter hides and ranks on the screen only', async () => {
   expect(shown()).toEqual([['none', undefined]])
   manager.setFilter({ tags: [] })
   expect(manager.annotations).toHaveLength(4)
+  manager.updateAnnotations([{ id: 'none', text: '⼈⺠' }]) // Earlier versions stored such radicals.
+  manager.setFilter({ query: '人民' })
+  expect(shown()).toEqual([['none', 0]])
   expect(JSON.stringify(store.list)).not.toMatch('_hidden|_score')
 })
 

@@ -1,7 +1,12 @@
 // @vitest-environment jsdom
 import { autorun } from 'mobx'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { AnnotationRecord, NewAnnotation, RectsPosition } from '../../../base/pdf/types'
+import type {
+  AnnotationRecord,
+  NewAnnotation,
+  RectsPosition,
+  ViewerApplication,
+} from '../../../base/pdf/types'
 import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { AnnotationStore } from './annotation-store'
@@ -174,6 +179,23 @@ test('a picture is stored before its text is read, and keeps no other text waiti
   answer('words')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(written.at(-1)).toMatchObject([{ image: 'data:old', text: 'words', dateModified: '2026-01-01' }])
+})
+
+test('the text of an area is that of the page, and recognised only where the page has none', async () => {
+  const reader = await readerOf([
+    annotation('area', { type: 'image', position: { pageIndex: 0, rects: [[0, 0, 10, 10]] } }),
+  ])
+  const textAt = async (left: number, text: string) => {
+    const chars = [...text].map((c) => ({ c, rect: [left, 1, left + 5, 9] }))
+    const pdfDocument = { getPageData: async () => ({ chars }) }
+    reader.update({ application: { pdfDocument } as unknown as ViewerApplication })
+    view().options.onUpdateAnnotations([{ id: 'area', image: `data:${text}${left}` }])
+    await vi.advanceTimersByTimeAsync(60_000)
+    return written.at(-1)?.[0]?.text
+  }
+  expect(await textAt(2, 'Текст')).toBe('Текст')
+  expect(await textAt(20, 'elsewhere')).toBe('read in the picture')
+  expect(await textAt(2, '\ue001\ue002')).toBe('read in the picture')
 })
 
 test('a translation shows its own annotations; what is made there stays there', async () => {

@@ -1,6 +1,7 @@
 // The controller of one open PDF. It connects the annotations (`manager.ts`), the view of the pages (`view/`) and the
 // screens (`../page/`), which do not know each other: they report to the Reader, which updates the others.
 import { runInAction } from 'mobx'
+import { getPositionBoundingRect } from '../../../base/pdf/geometry'
 import type {
   AnnotationChange,
   AnnotationRecord,
@@ -17,6 +18,7 @@ import { hasOpenDropdown } from '../../common/dropdowns'
 import { customEvents, eventBus } from '../../common/events'
 import { readerKinds } from '../reader-kinds'
 import type { AnnotationStore, ShownFile } from './annotation-store'
+import { getTextInArea } from './area-text'
 import { getExistingAnnotationComments } from './author-rules'
 import { fillTransfer } from './data-transfer'
 import { isEditable, moveFocusLater } from './editable'
@@ -290,8 +292,8 @@ export class Reader {
   updateAnnotations(changes: AnnotationChange[]) {
     this.#tryChange(() => this.manager.updateAnnotations(changes))
     for (const { id, image } of changes) {
-      const type = image && this.manager.get(id)?.type
-      if (type && readerKinds[type].picture === 'recognised') this.#recognizeText(id, image)
+      const record = image && this.manager.get(id)
+      if (record && readerKinds[record.type].picture === 'recognised') this.#readText(record, image)
     }
   }
 
@@ -562,14 +564,21 @@ export class Reader {
     }
   }
 
-  /** Recognises text only after the picture has been stored, because it takes long. */
-  #recognizeText(id: string, image: string) {
+  /**
+   * Takes the text of an area from the page, and recognises it only if the page has none there. This happens after the
+   * picture has been stored, because it takes long.
+   */
+  #readText({ id, position }: AnnotationRecord, image: string) {
+    const { pdfDocument } = this.state.application ?? {}
     this.#recognising = this.#recognising
       .then(async () => {
-        const text = await this.options.parts.recognizeText(image)
+        const page = await pdfDocument?.getPageData(position).catch(() => undefined) // The document may be closed.
+        const area = getPositionBoundingRect(position)
+        const ownText = page && area && getTextInArea(page.chars, area)
+        const text = ownText || (await this.options.parts.recognizeText(image))
         if (text) this.manager.setRecognizedText(id, image, text)
       })
-      .catch((error) => console.warn('The text of a picture could not be recognised:', error))
+      .catch((error) => console.warn('The text of a picture could not be read:', error))
   }
 
   #removeEmptyTextBoxes(exceptIds: string[]) {

@@ -1,10 +1,8 @@
 import type { PageChar } from '../../../base/pdf/types'
-
-/** Letters that fonts have joined or shaped, such as "ﬁ". */
-const SHAPED = /[\ufb00-\ufb06\ufb50-\ufbff\ufe80-\ufefc]/
+import { toWrittenText } from '../../../base/written-text'
 
 /** Returns the character as it is typed, for example "fi" for the ligature "ﬁ". */
-export const toWritten = ({ c }: PageChar) => (SHAPED.test(c) ? c.normalize('NFKC') : c)
+export const toWritten = ({ c }: PageChar) => toWrittenText(c)
 
 const DASH = /[\p{Pd}\u00ad]$/u
 /** Chinese and Japanese characters and punctuation, between which no spaces are written. */

@@ -13,7 +13,7 @@ const scan = (isOriginal: boolean): ShownPages => ({
   isOriginal,
   drawPage: async () => 'data:',
   document: {
-    getPage: async () => ({ getTextContent: async () => ({ items: [{ str: '12345' }] }) }),
+    getPageData: async () => ({ chars: [...'12345'].map((c) => ({ c })) }),
   } as unknown as ShownPages['document'],
 })
 

@@ -1,7 +1,6 @@
 // Extracts the paragraphs of a page: from its text layer, or by recognising a picture of it.
 import { z } from 'zod/mini'
-import type { ViewerDocument } from '../../../base/pdf/viewer-page'
-import { isRecord, textOf } from '../../../base/values'
+import type { PageChar, ViewerDocument } from '../../../base/pdf/types'
 import type { DocumentPlace, OcrTextBox } from '../../../bridge/records'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
@@ -9,7 +8,7 @@ import { createPDFParagraphs } from './ocr-paragraphs'
 import { getPDFParagraphs } from './text-paragraphs'
 
 /** Scans often carry a page number or a stamp as text. */
-const MIN_TEXT_PIECE_CHARS = 6
+const MIN_LINE_CHARS = 6
 const OCR_SCALE = 3
 
 const point = z.object({ x: z.number(), y: z.number() })
@@ -18,7 +17,7 @@ const storedResult = z.object({ textBoxes: z.array(textBox).check(z.minLength(1)
 
 /** The file that the reader shows. */
 export interface ShownPages {
-  document: Pick<ViewerDocument, 'getPage' | 'getPageData'>
+  document: Pick<ViewerDocument, 'getPageData'>
   /** False for a translation, whose pages are not those that `ocrContents` describes. */
   isOriginal: boolean
   /** Returns a PNG data URL. Called only when the page has to be recognised. */
@@ -54,11 +53,9 @@ export class PageContent {
   }
 
   async #extract(shown: ShownPages, pageIndex: number): Promise<string[]> {
-    const page = await shown.document.getPage(pageIndex + 1)
-    const { items } = await page.getTextContent()
-    const hasText = items.some((item) => isRecord(item) && textOf(item.str).length >= MIN_TEXT_PIECE_CHARS)
-    if (!hasText) return createPDFParagraphs(await this.#recognize(shown, pageIndex))
-    return getPDFParagraphs((await shown.document.getPageData({ pageIndex })).chars)
+    const { chars } = await shown.document.getPageData({ pageIndex })
+    if (!hasLongLine(chars)) return createPDFParagraphs(await this.#recognize(shown, pageIndex))
+    return getPDFParagraphs(chars)
   }
 
   async #recognize({ isOriginal, drawPage }: ShownPages, pageIndex: number): Promise<OcrTextBox[]> {
@@ -75,4 +72,14 @@ export class PageContent {
     }
     return result.textBoxes
   }
+}
+
+function hasLongLine(chars: readonly PageChar[]): boolean {
+  let length = 0
+  for (const { spaceAfter, lineBreakAfter } of chars) {
+    length += spaceAfter ? 2 : 1
+    if (length >= MIN_LINE_CHARS) return true
+    if (lineBreakAfter) length = 0
+  }
+  return false
 }

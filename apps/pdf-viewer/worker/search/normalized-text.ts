@@ -1,5 +1,6 @@
 // Normalises texts and queries, so that a search finds words regardless of accents, line ends and blanks.
 import { countWhile } from '../../../../base/count-while'
+import { toWrittenText } from '../../../../base/written-text'
 
 /** Accents and vowel signs, which writers may leave out. Other combining marks make a different letter. */
 const MARKS = '\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u064b-\\u065f\\u0670'
@@ -66,7 +67,7 @@ export function createExpression(
   page: Pick<NormalizedText, 'hasMarks' | 'hasLineHyphens'>,
 ): RegExp | undefined {
   const texts = (typeof query === 'string' ? [query] : query).map(
-    (text) => normalizeText(text.normalize('NFKC')).text, // The text of pages is normalised in the same way.
+    (text) => normalizeText(toWrittenText(text).normalize('NFKC')).text, // The text of pages is normalised in the same way.
   )
   const parts = texts
     .filter((text) => text.trim())

@@ -13,7 +13,6 @@ const createText = (pages: string[]) =>
     createDocument(
       pages.map((page) => page.split('/').map((text, line) => ({ text, y: 600 - line * 20, font: 'Plain' }))),
     ),
-    () => {},
   )
 
 test.each<

@@ -3,7 +3,6 @@ import type { TextMatch, TextQuery } from '../../../../base/pdf/viewer-page'
 import type { DocumentText, Job } from '../document-text'
 import type { Letter } from '../letters'
 import { searchable } from '../packed'
-import { markGaps } from '../text-flow'
 import {
   createExpression,
   getOriginalPlace,
@@ -50,9 +49,7 @@ export class TextSearch {
 
   async #readPage(pageIndex: number, job: Job): Promise<SearchablePage> {
     try {
-      const letters = await this.text.readLetters(pageIndex, job)
-      markGaps(letters)
-      return toSearchable(letters)
+      return toSearchable(await this.text.readLetters(pageIndex, job))
     } catch (error) {
       console.warn(`The text of page ${pageIndex + 1} could not be read:`, error)
       return toSearchable([])

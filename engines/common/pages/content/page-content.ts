@@ -1,8 +1,9 @@
 // The glyphs and shapes of a page, brought into its upright frame.
-import { groupBy, zip } from 'es-toolkit'
+import { groupBy } from 'es-toolkit'
 import type { PDFPageProxy } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { applyTransform, normalizeDegrees, transform } from '../../../../base/pdf/geometry'
 import type { Matrix, Rect } from '../../../../base/pdf/types'
+import { toWrittenText } from '../../../../base/written-text'
 import { areaOf, type Box, holdsCenterOf, transformBox } from '../box'
 import type { DrawnGlyph, Font, Frame, Glyph, PageContent, Shape } from '../model'
 import { mostCommon, shareOf } from '../statistics'
@@ -15,15 +16,6 @@ export const DESCENT_EM = 0.22
 
 const MAX_SLANT_DEGREES = 5
 const BLANK = /^\s+$/
-/** Ligatures, the forms of Arabic letters, and the radicals that some programs store for Chinese characters. */
-const COMPATIBILITY_FORM = /[\ufb00-\ufdff\ufe70-\ufefc\u2f00-\u2fdf]/
-/** Those radicals that Unicode's normalisation leaves as they are. */
-const RADICALS = new Map(
-  zip(
-    [...'⺟⺠⻁⻄⻅⻆⻉⻋⻑⻓⻔⻘⻙⻚⻛⻜⻝⻢⻣⻤⻥⻦⻧⻨⻩⻫⻬⻭⻮⻯⻰⻲⻳'],
-    [...'母民虎西见角贝车長长门青韦页风飞食马骨鬼鱼鸟卤麦黄斉齐歯齿竜龙亀龟'],
-  ),
-)
 /** Treats vertical writing as a line that runs downwards, with its glyphs centred on it. */
 const VERTICAL_TO_LINE: Matrix = [0, -1, 1, 0, DESCENT_EM - 0.5, 0]
 
@@ -109,16 +101,13 @@ function placeGlyph(
     direction === 'upright'
       ? { left: x, top: baseline - ascent * size, right: x + width * a, bottom: baseline + descent * size }
       : transformBox({ left: 0, top: -descent * em, right: width, bottom: ascent * em }, matrix)
-  const text = COMPATIBILITY_FORM.test(source.text)
-    ? source.text.normalize('NFKC')
-    : (RADICALS.get(source.text) ?? source.text)
   const { color } = source.run
   return {
     left,
     top,
     right,
     bottom,
-    text,
+    text: toWrittenText(source.text),
     baseline,
     size,
     font,

@@ -2,7 +2,8 @@ import type { SelectionRange } from '../../../../../base/pdf/types'
 
 /**
  * Selects the same text in the viewer's text layer, where the browser and other programs look for it. Apart from
- * spaces, the layer has the characters of a page in the same order as the page's data.
+ * spaces, the layer has the characters of a page in the same order as the page's data. Only within lines of Arabic and
+ * Hebrew the order can differ.
  */
 export function setTextLayerSelection(window: Window, ranges: readonly SelectionRange[]) {
   const [first, last] = [ranges[0], ranges.at(-1)]
