@@ -6,6 +6,7 @@ import { sumBy } from 'es-toolkit'
 import { CodedError } from '../../base/errors/coded-error'
 import { messageOf } from '../../base/values'
 import { readProcessOutput, startProcess } from '../platform'
+import { makeNamesReadable } from './archive-names'
 import { resolveResourcePath } from './paths'
 
 const programName = process.platform === 'darwin' ? '7za' : '7za.exe'
@@ -79,6 +80,7 @@ export async function extractForeignZip(archive: string, folder: string): Promis
       { message: 'The archive is damaged: it unpacks to an absurd size' },
     )
   await unzipWith7z(archive, folder, undefined, ZIP_ONLY).catch(throwShownError)
+  await makeNamesReadable(folder)
 }
 
 const HARMLESS_BYTES = 16 * 1024 * 1024
