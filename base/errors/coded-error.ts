@@ -1,6 +1,7 @@
 import { normalizeRequestError, shortenRequestError, withReason } from '../request-error'
 import { isRecord, messageOf, textOf } from '../values'
 import { type ErrorCode, type ErrorValues, errorMessages, type PlainErrorCode } from './messages'
+import { isDiskFull } from './program-output'
 
 /** The reason of a failure as plain data, which can be stored and sent to other processes. */
 export type ErrorReason = {
@@ -82,6 +83,7 @@ const MAX_DEPTH = 10 // The causes of an error can be circular.
 
 /** Finds the reason in an error or its causes, wherever it was thrown, and in a reply that says `success: false`. */
 export function reasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
+  if (typeof failure === 'string') return isDiskFull(failure) ? diskFull() : undefined
   if (!isRecord(failure) || depth > MAX_DEPTH) return undefined
   return ownReasonOf(failure, depth) ?? reasonOf(failure.cause ?? failure.error, depth + 1)
 }
@@ -91,7 +93,9 @@ function ownReasonOf(failure: unknown, depth = 0): ErrorReason | undefined {
   if (!isRecord(failure)) return undefined
   if (isReason(failure)) return toReason(failure)
   if (isReason(failure.reason)) return toReason(failure.reason)
-  return SYSTEM_REASONS.get(failure.code)?.(failure, depth)
+  const reason = SYSTEM_REASONS.get(failure.code)?.(failure, depth)
+  // Plugins, outside programs and some replies pass on only the system's words.
+  return reason ?? (isDiskFull(failureMessageOf(failure)) ? diskFull() : undefined)
 }
 
 const isReason = (value: unknown): value is ErrorReason =>

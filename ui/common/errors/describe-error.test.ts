@@ -48,3 +48,14 @@ test('whatever has no code keeps its own words', () => {
   // A newer version or another program may have stored a code that this version doesn't know.
   expect(describeError({ errorMessage: 'Later', reason: { code: 'constructor', values: {} } })).toBe('Later')
 })
+
+test.each([
+  ['the words of the system', new Error('ENOSPC: no space left on device, write')],
+  [
+    'the output of a program',
+    new CodedError('archiveNotUnpacked', {}, { detail: 'ERROR: No space left on device' }),
+  ],
+  ['a reply', { success: false, error: 'ENOSPC: no space left on device, open' }],
+])('%s for a full disk are explained', async (_, failure) => {
+  expect(describeError(failure)).toMatch(/This computer's disk is full\.$/)
+})
