@@ -3,7 +3,7 @@ import type { ContextPayload } from '../../../bridge/ai'
 import { composeMessages } from './completion'
 import { buildContextBlock, injectContext } from './context'
 import { chatCompletionsUrl } from './service-chat'
-import { detectReplyLanguage, systemRules } from './system-rules'
+import { systemRules } from './system-rules'
 
 test('the context block names files, passages and excerpts in one order', () => {
   const payload: ContextPayload = {
@@ -75,25 +75,36 @@ test('the rules come first, in one message, then the preset', () => {
     messages: [{ role: 'user', content }],
     system: ' Be brief. ',
   })
-  expect(rules?.content).toMatch(/Chinese.*\nLiteral URL rule.*\nMind map output requirement:\n1\. Keep/)
+  expect(rules?.content).toMatch(
+    /^Language requirement:.*\nLiteral URL rule.*\nMind map output requirement:\n1\. Keep/,
+  )
   expect(preset).toEqual({ role: 'system', content: 'Be brief.' })
   expect(question).toEqual({ role: 'user', content })
 })
 
 test.each([
-  ['你好', 'zh-Hans'],
-  ['好 ab', 'en'],
-  ['四个汉字 abcdefgh', 'zh-Hans'],
-  ['123', undefined],
-  ['この論文の要約を書いてください', undefined],
-])('%s is answered in %s', (text, language) => {
-  expect(detectReplyLanguage(text)).toBe(language)
+  ['你好', 'zh', 'Simplified Chinese'],
+  ['四个汉字 abcdefgh', 'zh', 'Simplified Chinese'],
+  ['請寫一份摘要', 'zh_tw', 'Traditional Chinese'],
+])('"%s" in the interface "%s" is certainly %s', (text, interfaceLanguage, language) => {
+  expect(systemRules(text, interfaceLanguage)).toContain(`is writing in ${language}.`)
 })
 
-test('a Chinese question under the Traditional Chinese interface is answered in that script', () => {
-  expect(systemRules('請寫一份摘要', 'zh_tw')).toMatch(
-    /writing in Traditional Chinese.*answer in Traditional Chinese/,
+test.each([
+  ['Wie funktioniert die API?', 'en'],
+  ['Как работает API?', 'en'],
+  ['API 작동 방식', 'zh'],
+  ['要点は？', 'zh'],
+  ['要約', 'en'],
+  ['好 ab', 'zh'],
+])('"%s" in the interface "%s" may be in several languages, and none is named', (text, interfaceLanguage) => {
+  expect(systemRules(text, interfaceLanguage)).toMatch(
+    /^Language requirement: .* in which the user is writing/,
   )
+})
+
+test('a question without words asks for no language', () => {
+  expect(systemRules('123?', 'zh')).toBe('')
 })
 
 test.each([
