@@ -57,11 +57,15 @@ const aboutPath =
       ? { code, values: { path } }
       : undefined
 
-/** Keeps only the reason of a failed request. The address before it can contain a key. */
-const connectionFailed = ({ message }: SystemError): ErrorReason => ({
-  code: 'connectionFailed',
-  values: { detail: textOf(message).replace(/^.*?, reason: */s, '') },
-})
+/**
+ * Keeps only the reason of a failed request. The address before it can contain a key, and around the reason of a failed
+ * encryption stand places in the code of OpenSSL.
+ */
+const connectionFailed = ({ message }: SystemError): ErrorReason => {
+  const reason = textOf(message).replace(/^.*?, reason: */s, '')
+  const [, sslReason] = /:SSL routines:[^:]*:([^:]+)/.exec(reason) ?? []
+  return { code: 'connectionFailed', values: { detail: sslReason ? `SSL: ${sslReason}` : reason } }
+}
 
 /** Errors of the operating system that a user can do something about. */
 const SYSTEM_REASONS = new Map<unknown, (error: SystemError, depth: number) => ErrorReason | undefined>([
@@ -77,6 +81,13 @@ const SYSTEM_REASONS = new Map<unknown, (error: SystemError, depth: number) => E
   ['EHOSTUNREACH', connectionFailed],
   ['ENETUNREACH', connectionFailed],
   ['ETIMEDOUT', connectionFailed],
+  ['EPROTO', connectionFailed],
+  ['CERT_HAS_EXPIRED', connectionFailed],
+  ['DEPTH_ZERO_SELF_SIGNED_CERT', connectionFailed],
+  ['ERR_TLS_CERT_ALTNAME_INVALID', connectionFailed],
+  ['SELF_SIGNED_CERT_IN_CHAIN', connectionFailed],
+  ['UNABLE_TO_GET_ISSUER_CERT_LOCALLY', connectionFailed],
+  ['UNABLE_TO_VERIFY_LEAF_SIGNATURE', connectionFailed],
 ])
 
 const MAX_DEPTH = 10 // The causes of an error can be circular.

@@ -99,7 +99,7 @@ export const errorMessages = {
 
   // Agent
   /** The service answers, but not in the form that the agent needs. */
-  agentFormatMissing: () => 'Provider request failed (404): ',
+  agentFormatMissing: (_: OfService) => 'Provider request failed (404): ',
   agentEnded: () => "The agent's process ended without an answer.",
   agentStepLimit: () => 'The agent reached its limit of steps for one question.',
   skillExists: ({ name }: { name: string }) => `Skill folder already exists: ${name}`,

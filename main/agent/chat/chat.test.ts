@@ -168,6 +168,29 @@ test('a newer question of the same chat, or a page that is gone, ends an answer'
 })
 
 test.each([
+  ['No scheme', () => 'api.example.org/v1', 'serviceAddressInvalid', {}],
+  ['Misspelt', () => 'htps://api.example.org', 'serviceAddressInvalid', {}],
+  [
+    'Not encrypted',
+    () => service.url.replace('http:', 'https:'),
+    'serviceUnreachable',
+    { detail: 'SSL: wrong version number' },
+  ],
+])('%s: a wrong address is told in a sentence that leads to the service', async (name, url, code, values) => {
+  const { id: serviceId } = await createService({
+    name,
+    apiKey: KEY,
+    sdkBaseURL: url(),
+    models: [{ id: 'm' }],
+  })
+  const reply = await requests['agent.streamChat'](question('m', { serviceId }))
+  expect(reply).toMatchObject({ error: { reason: { code, values: { ...values, serviceId } } } })
+  if (code !== 'serviceAddressInvalid') return
+  const agentReply = await requests['agent.streamChat'](question('m', { serviceId, mode: 'agent' }))
+  expect(agentReply).toMatchObject({ error: { reason: { code, values: { serviceId } } } })
+})
+
+test.each([
   [{ serviceId: 'openai' }, 'Service "OpenAI" is currently unavailable.'],
   [{ modelId: 'none' }, 'Model "none" is currently unavailable for service "Stand-in".'],
   [{ messages: [] }, 'No messages to send.'],

@@ -1,8 +1,9 @@
 // Turns the SDK's errors, which are worded for a terminal, into the errors that service mode reports.
 import { CodedError, reasonOf } from '../../../base/errors/coded-error'
-import { messageOf, textOf } from '../../../base/values'
+import { parseJsonOrUndefined } from '../../../base/extract-json'
+import { isRecord, messageOf, textOf } from '../../../base/values'
 import { UNUSABLE_ANSWER } from '../../../bridge/ai'
-import { refusalOf } from '../../plugins'
+import { errorInAnswer, refusalOf } from '../../plugins'
 
 export const abortError = () => Object.assign(new Error('Generation aborted'), { name: 'AbortError' })
 
@@ -40,8 +41,15 @@ function toError(result: Record<string, unknown>): Error {
   if (status) return refusalOf({ status }, answer)
   if (/^(terminated|aborted)$|ECONNRESET|UND_ERR_SOCKET/.test(words))
     return new CodedError('answerBrokenOff', {})
-  if (/\b(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT)\b/.test(words))
+  if (
+    /^Unable to connect|\b(?:ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT)\b/.test(
+      words,
+    )
+  )
     return new CodedError('connectionFailed', { detail: words })
+  if (/^Stream ended without/.test(words)) return new CodedError('answerMissing', {})
+  const payload = parseJsonOrUndefined(words)
+  if (isRecord(payload)) return errorInAnswer(payload) ?? new CodedError('answerMissing', {})
   return words ? new Error(words) : new CodedError('agentEnded', {})
 }
 

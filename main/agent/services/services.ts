@@ -11,6 +11,7 @@ import {
   listServices,
   OLLAMA,
   pickUnchosen,
+  requireWebAddress,
   updateService,
 } from '../../plugins'
 import { reply } from '../reply'
@@ -120,6 +121,7 @@ export const resolveServiceRuntime = (serviceId = '', modelId = ''): Promise<Ser
 export async function resolveAgentProvider(serviceId = '', modelId = ''): Promise<AgentProvider> {
   const { service, modelId: model } = await resolveRuntime(AGENT_MODE, serviceId.trim(), modelId.trim())
   const { id, name, agentBaseURL, apiKey } = service
+  requireWebAddress(agentBaseURL, id) // the agent's process would only say that it cannot connect
   return { id, name, apiBaseUrl: agentBaseURL, model, apiKey }
 }
 

@@ -5,8 +5,15 @@ import { fetchOutside } from '../../host'
 
 /** Sends a request without a time limit, because local models may take minutes to answer. */
 export async function fetchService(url: string, options: RequestInit): Promise<Response> {
+  requireWebAddress(url)
   // With compression, a streamed answer would arrive in large chunks.
   return fetchOutside(url, { ...options, compress: false }).catch(failWithReason)
+}
+
+/** The addresses are typed by users. Without `https://` the failure would not say what is wrong with one. */
+export function requireWebAddress(url: string, serviceId?: string) {
+  if (!/^https?:\/\//i.test(url) || !URL.canParse(url))
+    throw new CodedError('serviceAddressInvalid', { serviceId })
 }
 
 /** Yields the chunks of a response's body. Connection errors are thrown in the same form as those of `fetchService`. */
@@ -31,7 +38,7 @@ function failWithReason(error: Error & { code?: string }): never {
 /** Returns the address of an interface below the base address that the user has entered. */
 export function serviceEndpoint(baseUrl: string, path: `/${string}`): string {
   const base = baseUrl.trim().replace(/\/+$/, '')
-  if (!base) throw new CodedError('addressInvalid', {}, { message: 'Provider endpoint is empty.' })
+  if (!base) throw new CodedError('serviceAddressInvalid', {}, { message: 'Provider endpoint is empty.' })
   if (base.endsWith(path)) return base
   return /\/v\d+(\.\d+)?(\/|$)/i.test(base) ? base + path : `${base}/v1${path}`
 }

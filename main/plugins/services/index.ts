@@ -10,6 +10,6 @@ export {
   OLLAMA_URL,
   pickUnchosen,
 } from '../../host'
-export { fetchService, jsonHeaders, receive, serviceEndpoint } from './fetch-service'
+export { fetchService, jsonHeaders, receive, requireWebAddress, serviceEndpoint } from './fetch-service'
 export { createService, deleteService, listServices, updateService } from './registry'
 export { errorInAnswer, refusalOf, toServiceError, withoutKey } from './service-errors'

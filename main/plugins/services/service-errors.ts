@@ -100,10 +100,10 @@ export function toServiceError(
 ): unknown {
   const reason = reasonOf(error)
   const named = reason && withService(reason, serviceId)
-  if (!(error instanceof Error) || error.name === 'AbortError' || named === reason)
+  if (!(error instanceof Error) || error.name === 'AbortError' || !named || named === reason)
     return withoutKey(error, apiKey)
   const { status, retryAfter } = error as Partial<ServiceRefusal>
-  const failure = restoreError({ message: error.message, reason: named })
+  const failure = new CodedError(named.code, named.values, { ...named, message: error.message })
   return withoutKey(Object.assign(failure, status && { status, retryAfter }), apiKey)
 }
 
@@ -111,9 +111,11 @@ function withService(reason: ErrorReason, serviceId: string): ErrorReason {
   switch (reason.code) {
     case 'connectionFailed':
       return { ...reason, code: 'serviceUnreachable', values: { ...reason.values, serviceId } }
+    case 'agentFormatMissing':
     case 'answerBrokenOff':
     case 'answerMissing':
     case 'keyRefused':
+    case 'serviceAddressInvalid':
       return { ...reason, values: { serviceId } }
     case 'serviceFailed':
     case 'serviceRefused':

@@ -3,6 +3,7 @@ import type { ErrorCode } from '../../../base/errors/messages'
 import { customEvents, eventBus } from '../events'
 
 const MAY_BE_SETTINGS: ReadonlySet<ErrorCode> = new Set([
+  'agentFormatMissing',
   'answerMissing',
   'keyRefused',
   'modelUnavailable',
@@ -14,7 +15,7 @@ const MAY_BE_SETTINGS: ReadonlySet<ErrorCode> = new Set([
 ])
 
 /** Services answer with these when they don't know the address or the model, or the account may not use it. */
-const SETTINGS_STATUSES = [403, 404]
+const SETTINGS_STATUSES = [403, 404, 405]
 
 /** Returns a function that opens the settings of the failed service, or undefined if they can't be the cause. */
 export function findServiceSettings(failure: unknown): (() => void) | undefined {
