@@ -70,7 +70,9 @@ export class LibraryWalk {
 
   async #processDirectory(folder: RemoteFolder, localEntries: Map<string, LocalEntry>, depth: number) {
     if (depth > MAX_DEPTH)
-      throw new SyncError('serverFailed', `"${folder.path}" lies more than ${MAX_DEPTH} folders deep`)
+      throw new SyncError('serverFailed', `"${folder.path}" lies more than ${MAX_DEPTH} folders deep`, {
+        detail: folder.path,
+      })
     const names = uniq([...folder.entries.keys(), ...localEntries.keys()])
     const [translations, others] = partition(names, (name) => CueTranslations.isAt(folder.pathOf(name)))
     for (const name of [...translations, ...others]) {

@@ -116,6 +116,7 @@ async function* withSize(chunks: AsyncIterable<Buffer>, size: number | undefined
     throw new SyncError(
       'serverFailed',
       `"${path}" did not arrive with the ${size} bytes that the server lists`,
+      { detail: path },
     )
 }
 

@@ -100,7 +100,9 @@ export class Connection {
         watch.dispose()
       }
     }
-    throw new SyncError('webdavAddressWrong', `The server redirects "${path}" again and again`)
+    throw new SyncError('webdavAddressWrong', `The server redirects "${path}" again and again`, {
+      detail: path,
+    })
   }
 
   async #send(
@@ -137,6 +139,7 @@ export class Connection {
     throw new SyncError(
       'webdavAddressWrong',
       `The server redirects to ${target?.origin ?? 'an invalid address'}`,
+      { detail: target?.origin },
     )
   }
 }
@@ -157,7 +160,7 @@ class TransferWatch {
     outer?.addEventListener('abort', this.#onOuterAbort)
     const message = `${url.host} has not answered for ${limitMs / 1000} s`
     this.#timer = setTimeout(
-      () => this.#controller.abort(new SyncError('serverUnreachable', message)),
+      () => this.#controller.abort(new SyncError('serverUnreachable', message, { detail: url.host })),
       limitMs,
     )
   }
@@ -190,6 +193,7 @@ class TransferWatch {
     if (this.signal.aborted) return this.signal.reason
     const detail = (error as NodeJS.ErrnoException).code ?? messageOf(error)
     return new SyncError('serverUnreachable', `The connection to ${this.url.host} failed: ${detail}`, {
+      detail: `${this.url.host}: ${detail}`,
       cause: error,
     })
   }

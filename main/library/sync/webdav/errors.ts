@@ -1,10 +1,17 @@
 import { CodedError } from '../../../../base/errors/coded-error'
 import type { PlainErrorCode } from '../../../../base/errors/messages'
 
-/** The message is written to the log, and shown to the user as the details of the error. */
+/**
+ * The message is written to the log. The detail follows the user's text for the code, so it holds no words, only names,
+ * addresses and codes.
+ */
 export class SyncError extends CodedError<PlainErrorCode> {
-  constructor(code: PlainErrorCode, message: string, { cause }: ErrorOptions = {}) {
-    super(code, {}, { message, detail: message, cause })
+  constructor(
+    code: PlainErrorCode,
+    message: string,
+    { detail, cause }: ErrorOptions & { detail?: string } = {},
+  ) {
+    super(code, {}, { message, detail, cause })
   }
 }
 
@@ -26,7 +33,9 @@ export class StatusError extends SyncError {
     statusText: string,
   ) {
     const answer = `${status} ${statusText}`.trim()
-    super(codesOfStatus[status] ?? 'serverFailed', `The server answered ${answer} to ${method} "${path}"`)
+    super(codesOfStatus[status] ?? 'serverFailed', `The server answered ${answer} to ${method} "${path}"`, {
+      detail: `${answer} (${method} ${path})`,
+    })
   }
 }
 
@@ -37,4 +46,5 @@ export const changedMeanwhile = (path: string) =>
   new SyncError(
     'otherDeviceSyncs',
     `A second device is syncing: "${path}" has changed on the server meanwhile`,
+    { detail: path },
   )

@@ -33,7 +33,9 @@ const TIME_STEP_MS = 1020
 
 export async function readListing({ status, headers, url, chunks }: Answer): Promise<Listing> {
   const noListing = () =>
-    new SyncError('webdavAddressWrong', `The answer from ${url.origin}${url.pathname} is no WebDAV listing`)
+    new SyncError('webdavAddressWrong', `The answer from ${url.origin}${url.pathname} is no WebDAV listing`, {
+      detail: `${url.origin}${url.pathname}`,
+    })
   if (status !== 207) throw noListing()
   const serverTime = Date.parse(headers.get('date') ?? '')
   const ownPath = toSegments(url.href, url)?.join('/')

@@ -38,7 +38,9 @@ export class Uploader {
   /** Checks the entry that the server lists for a file after its upload. Throws unless the whole file is there. */
   verify(path: string, size: number, entry: RemoteEntry | undefined): RemoteEntry {
     if (!entry || (entry.size ?? size) !== size)
-      throw new SyncError('serverFailed', `The server has not stored all ${size} bytes of "${path}"`)
+      throw new SyncError('serverFailed', `The server has not stored all ${size} bytes of "${path}"`, {
+        detail: path,
+      })
     this.#distinctFrom = Math.max(this.#distinctFrom, entry.distinctFrom)
     return entry
   }
