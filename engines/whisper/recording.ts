@@ -2,7 +2,7 @@
 import { once } from 'node:events'
 import { basename, resolve } from 'node:path'
 import { cutTextFromEnd } from '../../base/cut-text'
-import { mediaInput } from '../../base/media-input'
+import { mediaInput, SOUND_IN_TIME } from '../../base/media-input'
 import { probeAudio } from '../common/audio/probe'
 import { EngineError } from '../common/errors'
 import type { Job } from '../common/jobs'
@@ -65,18 +65,8 @@ export function isSilent({ samples, fromMs, toMs }: Piece): boolean {
 }
 
 async function* decode({ context, signal }: Job, path: string): AsyncGenerator<Buffer> {
-  // The filter fills a late start and gaps with silence, so that the times are those of the video.
-  const format = [
-    '-af',
-    'aresample=async=1:first_pts=0',
-    '-ac',
-    '1',
-    '-ar',
-    String(SAMPLE_RATE_HZ),
-    '-f',
-    's16le',
-  ]
-  const args = ['-nostdin', '-v', 'error', ...mediaInput(resolve(path)), '-vn', ...format, '-']
+  const format = ['-ac', '1', '-ar', String(SAMPLE_RATE_HZ), '-f', 's16le']
+  const args = ['-nostdin', '-v', 'error', ...mediaInput(resolve(path)), ...SOUND_IN_TIME, ...format, '-']
   const ffmpeg = context.startProcess(context.ffmpegPath, args, { signal })
   let stderr = ''
   ffmpeg.stderr.setEncoding('utf8').on('data', (text: string) => {

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { range } from 'es-toolkit'
 import { expect, test } from 'vitest'
 import { ensureTempFolder } from '../disk/temp-files'
 import { makeSound, makeVideo, temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
@@ -33,6 +34,18 @@ test('media becomes speech recognition’s WAV beside it, also in another worksp
     hertz: 16000,
   })
   expect(await getAudioDuration(wav)).toBeCloseTo(1, 1)
+})
+
+test('sounds keep their times in a film that was cut out of a longer one, starts in silence and has a gap', async () => {
+  const film = join(place.sources, 'film.mkv')
+  makeVideo(film, 10, [
+    ...['-f', 'lavfi', '-i', 'sine=duration=10', '-af', 'aselect=eq(floor(t)\\,3)+eq(floor(t)\\,8)'],
+    ...['-output_ts_offset', '100'],
+  ])
+  const wav = readFileSync(await mediaToWav({ path: film }))
+  const isLoud = (second: number) =>
+    range(100).some((sample) => wav.readInt16LE((second + 0.5) * 32_000 + 2 * sample) > 1000)
+  expect(range(9).filter(isLoud)).toEqual([3, 8])
 })
 
 test('each conversion of a sound file is a new temporary file', async () => {

@@ -1,7 +1,7 @@
 // Converts and inspects media files with ffmpeg and ffprobe.
 import { basename, dirname, extname, join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
-import { mediaInput } from '../../../base/media-input'
+import { mediaInput, SOUND_IN_TIME } from '../../../base/media-input'
 import type { DocumentPlace, VideoInfo } from '../../../bridge/records'
 import { appLogger, ffmpeg, type Handlers, pathExists, placeFile } from '../../host'
 import { resolveWorkspaceFilePath } from '../disk/files'
@@ -61,7 +61,7 @@ export const readFrame = (video: string): Promise<Buffer> =>
   ffmpeg.run(['-ss', '1', ...mediaInput(video), ...'-frames:v 1 -c:v png -f image2pipe -'.split(' ')])
 
 /** The format that speech recognition needs. */
-const SPEECH_FORMAT = '-vn -ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
+const SPEECH_FORMAT = '-ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
 
 const convertToWav = (source: string, target: string): Promise<void> =>
-  placeFile(target, (path) => ffmpeg.run([...mediaInput(source), ...SPEECH_FORMAT, path]))
+  placeFile(target, (path) => ffmpeg.run([...mediaInput(source), ...SOUND_IN_TIME, ...SPEECH_FORMAT, path]))

@@ -36,8 +36,8 @@ export function writeWorkspaces(libraries: Record<string, string>) {
   writeFileSync(workspaceListPath(), JSON.stringify(list))
 }
 
-export const makeVideo = (path: string, seconds: number) =>
-  ffmpeg(['-f', 'lavfi', '-i', `testsrc=duration=${seconds}:size=64x48:rate=5`, path])
+export const makeVideo = (path: string, seconds: number, more: string[] = []) =>
+  ffmpeg(['-f', 'lavfi', '-i', `testsrc=duration=${seconds}:size=64x48:rate=5`, ...more, path])
 
 export const makeSound = (path: string, seconds: number) =>
   ffmpeg(['-f', 'lavfi', '-i', `sine=duration=${seconds}`, path])

@@ -25,7 +25,7 @@ interface AudioPlayerProps {
 export const AudioPlayer = observer(({ session, playback }: AudioPlayerProps) => {
   const audio = useMediaElement<HTMLAudioElement>(session, playback)
   const stage = useElementSize<HTMLDivElement>()
-  const { element, failure } = playback
+  const { failure } = playback
   const scale = clamp(stage.width / PICTURE_WIDTH, MIN_SCALE, 1)
   const frame = {
     width: stage.width / scale,
@@ -38,7 +38,7 @@ export const AudioPlayer = observer(({ session, playback }: AudioPlayerProps) =>
       <div className={css.card}>
         <div ref={stage.ref} className={css.stage}>
           {!failure && <Waveform playback={playback} />}
-          <SubtitleOverlay session={session} element={element} frame={frame} />
+          <SubtitleOverlay session={session} playback={playback} frame={frame} />
           {failure && <PlayerFailure failure={failure} file={session.file} />}
         </div>
         <audio {...audio} controls />

@@ -13,8 +13,8 @@ export type PlaybackFailure = 'missing' | 'format' | 'picture'
 
 export class Playback {
   /**
-   * In seconds. Updated by the element's own events, some four times a second; code that needs every frame reads the
-   * element.
+   * In seconds from the beginning of the recording. Updated by the element's own events, some four times a second; code
+   * that needs every frame reads `exactTime`.
    */
   currentTime = 0
   /** 0 while the duration is unknown. */
@@ -29,6 +29,11 @@ export class Playback {
   failure: PlaybackFailure | undefined = undefined
 
   element: HTMLMediaElement | null = null
+  /**
+   * The element's time at the beginning of the recording, which isn't 0 for a film that was cut out of a longer one.
+   * Undefined until the element has loaded it.
+   */
+  #startTime: number | undefined
   #isScrubbing = false
   #hideTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -56,10 +61,9 @@ export class Playback {
     on('timeupdate', this.#readTime)
     on('seeked', this.#readTime)
     on('volumechange', this.showControls)
+    this.#startTime = undefined
     this.#set({ element, failure: undefined })
     element.src = address
-    // A quote may have set the time before the element was mounted.
-    if (this.currentTime) element.currentTime = this.currentTime
     return () => {
       listening.abort()
       clearTimeout(this.#hideTimer)
@@ -70,16 +74,21 @@ export class Playback {
     }
   }
 
+  get exactTime(): number {
+    if (!this.element || this.#startTime === undefined) return this.currentTime
+    return Math.max(0, this.element.currentTime - this.#startTime)
+  }
+
   seek = (seconds: number) => {
     if (!Number.isFinite(seconds)) return
     this.#isScrubbing = false
     const time = Math.max(0, seconds)
-    if (this.element) this.element.currentTime = time
+    if (this.element && this.#startTime !== undefined) this.element.currentTime = this.#startTime + time
     this.#set({ currentTime: time })
     this.showControls()
   }
 
-  seekBy = (seconds: number) => this.seek((this.element?.currentTime ?? this.currentTime) + seconds)
+  seekBy = (seconds: number) => this.seek(this.exactTime + seconds)
 
   /** Shows the time while the slider is being dragged, without moving the picture. */
   scrub = (seconds: number) => {
@@ -131,8 +140,10 @@ export class Playback {
   #read = () => {
     const { element } = this
     if (!element) return
+    if (this.#startTime === undefined && element.readyState >= HTMLMediaElement.HAVE_METADATA)
+      this.#findStart(element)
     this.#set({
-      duration: Number.isFinite(element.duration) ? element.duration : 0,
+      duration: Number.isFinite(element.duration) ? element.duration - (this.#startTime ?? 0) : 0,
       isPlaying: !element.paused && !element.ended,
       isMuted: element.muted,
       volume: element.volume,
@@ -140,8 +151,15 @@ export class Playback {
     this.#readTime()
   }
 
+  /** Until the first seek the element stands at the beginning of the recording. */
+  #findStart(element: HTMLMediaElement) {
+    this.#startTime = element.currentTime < element.duration ? element.currentTime : 0
+    // A quote may have set the time before the recording was loaded.
+    if (this.currentTime) element.currentTime = this.#startTime + this.currentTime
+  }
+
   #readTime = () => {
-    if (this.element && !this.#isScrubbing) this.#set({ currentTime: this.element.currentTime })
+    if (this.element && !this.#isScrubbing) this.#set({ currentTime: this.exactTime })
   }
 
   #set(changes: Partial<Playback>) {

@@ -16,6 +16,7 @@ import { useText } from '../../common/texts'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { CaptionGlow } from './caption-glow'
 import { textMeasure } from './measure-text'
+import type { Playback } from './playback'
 import css from './player.module.css'
 import { useMediaFrames } from './use-media-frames'
 
@@ -33,24 +34,25 @@ interface SubtitleFrame {
 
 interface OverlayProps {
   session: MediaSubtitleSession
-  element: HTMLMediaElement | null
+  playback: Playback
   frame: SubtitleFrame
 }
 
-export const SubtitleOverlay = observer(({ session, element, frame }: OverlayProps) => {
+export const SubtitleOverlay = observer(({ session, playback, frame }: OverlayProps) => {
   const t = useText()
+  const { element } = playback
   const { cues, styles, subtitleState } = session
   const { width, height, styleHeight = height, scale } = frame
   const timeline = useMemo(() => new CueTimeline(cues), [cues])
   const box = useRef<HTMLDivElement>(null)
-  const cue = useCurrentCue(element, timeline)
+  const cue = useCurrentCue(playback, timeline)
 
-  /** Animates the box for the element's current time without rendering it again. */
+  /** Animates the box for the current time without rendering it again. */
   const move = () => {
     if (!element || !cue || !box.current) return
     // A user who pauses at the start of a cue wants to read it, so its animation is skipped.
     const preset = element.paused ? 'none' : styles.subtitleStyle.animationPreset
-    const [elapsed, remaining] = [element.currentTime - cue.start, cue.end - element.currentTime]
+    const [elapsed, remaining] = [playback.exactTime - cue.start, cue.end - playback.exactTime]
     const motion = resolveMediaSubtitleMotionStyle(preset, elapsed * FPS, remaining * FPS, FPS)
     box.current.style.opacity = String(motion.opacity)
     box.current.style.transform = `translateY(${motion.translateY}px) scale(${motion.scale})`
@@ -130,13 +132,10 @@ function CaptionBlock({ block: { lines, lineHeightPx, style } }: { block: Styled
 }
 
 /** Renders the component again only when the cue changes. */
-function useCurrentCue(
-  element: HTMLMediaElement | null,
-  timeline: CueTimeline<SubtitleCue>,
-): SubtitleCue | undefined {
+function useCurrentCue(playback: Playback, timeline: CueTimeline<SubtitleCue>): SubtitleCue | undefined {
   const [cue, setCue] = useState<SubtitleCue>()
-  const update = () => setCue(timeline.at(element?.currentTime ?? 0))
-  useLayoutEffect(update, [element, timeline])
-  useMediaFrames(element, update)
+  const update = () => setCue(timeline.at(playback.exactTime))
+  useLayoutEffect(update, [playback, timeline])
+  useMediaFrames(playback.element, update)
   return cue
 }

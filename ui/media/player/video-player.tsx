@@ -25,7 +25,7 @@ export const VideoPlayer = observer(({ session, playback }: VideoPlayerProps) =>
 
   const { width = DEFAULT_VIDEO_DIMENSIONS.width, height = DEFAULT_VIDEO_DIMENSIONS.height } = session.media
   const frame = { width, height, scale: picture.width / width }
-  const { element, failure, areControlsShown, isPlaying } = playback
+  const { failure, areControlsShown, isPlaying } = playback
   return (
     <div ref={area} className={css.area}>
       <div
@@ -42,7 +42,7 @@ export const VideoPlayer = observer(({ session, playback }: VideoPlayerProps) =>
           onDoubleClick={() => playback.setTheatre(!playback.isTheatre)}
         />
         {failure && <PlayerFailure failure={failure} file={session.file} />}
-        <SubtitleOverlay session={session} element={element} frame={frame} />
+        <SubtitleOverlay session={session} playback={playback} frame={frame} />
         {failure !== 'format' && <VideoControls playback={playback} />}
       </div>
     </div>
