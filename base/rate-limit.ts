@@ -10,14 +10,22 @@ const MAX_WAIT_MS = 300_000
 /**
  * Repeats a request that the service has refused with 429, after the pause that it asks for. Throws any other error.
  */
-export async function retryOnRateLimit<T>(ask: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+export const retryOnRateLimit = <T>(ask: () => Promise<T>, signal?: AbortSignal): Promise<T> =>
+  retryWhile(({ status }) => status === TOO_MANY_REQUESTS, ask, signal)
+
+/** Repeats a request after a pause as long as `isTemporary` returns true for its error. Throws any other error. */
+export async function retryWhile<T>(
+  isTemporary: (error: Partial<ServiceRefusal>) => boolean,
+  ask: () => Promise<T>,
+  signal?: AbortSignal,
+): Promise<T> {
   for (let waits = 0; ; waits++) {
     try {
       return await ask()
     } catch (error) {
-      const { status, retryAfter } = (error ?? {}) as Partial<ServiceRefusal>
-      const waitMs = waitMsOf(retryAfter) ?? DEFAULT_WAIT_MS * 2 ** waits
-      if (status !== TOO_MANY_REQUESTS || waits === MAX_WAITS || waitMs > MAX_WAIT_MS) throw error
+      const refusal = (error ?? {}) as Partial<ServiceRefusal>
+      const waitMs = waitMsOf(refusal.retryAfter) ?? DEFAULT_WAIT_MS * 2 ** waits
+      if (!isTemporary(refusal) || waits === MAX_WAITS || waitMs > MAX_WAIT_MS) throw error
       await delay(waitMs, { signal })
     }
   }

@@ -11,6 +11,8 @@ export interface Job {
   signal: AbortSignal
   /** The job's own folder for unfinished files. It is removed when the job ends. */
   folder: string
+  /** Files that only another attempt at the job would need. They are removed when it succeeds. */
+  retryFiles: Set<string>
 }
 
 interface RunningJob {
@@ -75,7 +77,10 @@ async function runInOwnFolder<T>(
   const folder = await mkdtemp(join(jobsFolder(context), RUN_PREFIX))
   try {
     controller.signal.throwIfAborted()
-    return await work({ context, signal: controller.signal, folder })
+    const job: Job = { context, signal: controller.signal, folder, retryFiles: new Set() }
+    const result = await work(job)
+    for (const path of job.retryFiles) await rm(path, { force: true })
+    return result
   } finally {
     controller.abort()
     await removeFolder(folder)

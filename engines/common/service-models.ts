@@ -3,7 +3,8 @@ import { z } from 'zod'
 import { shorten } from '../../base/cut-text'
 import { parseJsonOrUndefined } from '../../base/extract-json'
 import type { PluginContext } from '../../base/plugin/context'
-import type { ServiceRequestInit } from '../../base/plugin/host-tools'
+import type { ServiceRefusal, ServiceRequestInit } from '../../base/plugin/host-tools'
+import { retryWhile } from '../../base/rate-limit'
 import { isRecord, messageOf, textOf } from '../../base/values'
 import { EngineError } from './errors'
 import type { Job } from './jobs'
@@ -46,7 +47,10 @@ export async function listServiceModels(context: PluginContext): Promise<Service
   })
 }
 
-/** Returns the response, even if its status is an error. */
+/**
+ * Returns the response, even if its status is an error. A service that is busy or can't be reached is asked again after a
+ * short wait.
+ */
 export async function postToService(
   { context, signal }: Job,
   model: ServiceModel,
@@ -54,12 +58,24 @@ export async function postToService(
   init: Pick<ServiceRequestInit, 'headers' | 'body'>,
 ): Promise<Response> {
   if (model.status !== 'downloaded') throw new EngineError(texts.notSetUp(model.serviceName))
-  try {
-    return await context.aiServices.fetch(model.serviceId, path, { ...init, method: 'POST', signal })
-  } catch (error) {
-    throw new EngineError(texts.unreachable(model.serviceName, messageOf(error)), { cause: error })
+  const post = async () => {
+    const response = await context.aiServices
+      .fetch(model.serviceId, path, { ...init, method: 'POST', signal })
+      .catch((error) => {
+        signal.throwIfAborted()
+        throw new EngineError(texts.unreachable(model.serviceName, messageOf(error)), { cause: error })
+      })
+    const { status, headers } = response
+    if (!isTemporary({ status })) return response
+    const retryAfter = headers.get('retry-after') ?? undefined
+    throw Object.assign(serviceFailure(model, status, await response.text()), { status, retryAfter })
   }
+  return retryWhile(isTemporary, post, signal)
 }
+
+/** Without a status, the service wasn't reached. */
+const isTemporary = ({ status }: Partial<ServiceRefusal>) =>
+  status === undefined || status === 408 || status === 429 || status >= 500
 
 /** For a reply without the expected result, even if its status is 200. The error quotes the service's own message. */
 export function serviceFailure({ serviceName }: ServiceModel, status: number, body: string): EngineError {

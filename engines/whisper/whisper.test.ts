@@ -7,6 +7,7 @@ import { createService } from '../../main/plugins'
 import { isRunning } from '../../tests/processes'
 import { engineLoader, scratchFolder, type TestEngine } from '../common/testing/load-engine'
 import { startTestService, TEST_KEY } from '../common/testing/test-service'
+import { unreliableServices } from '../common/testing/unreliable-service'
 import type { ModelList } from './model-list'
 import { type Script, writeScriptedModel } from './testing/scripted-model'
 import {
@@ -200,6 +201,42 @@ describe('a service', () => {
     await expect(transcribe(engine, { inputFile: recording(buzz(1)) })).rejects.toThrow(
       /"Down" can't be reached/,
     )
+  })
+
+  test('is asked again when it is busy, and only for the rest when it has failed', async () => {
+    const click = silence(0.05) // It makes the first pieces differ.
+    const inputFile = recording(buzz(10), click, buzz(30), click, click, buzz(59.85))
+    const pluginDataDir = scratchFolder()
+    const attempt = async (refusals = {}) => {
+      await service.clearLog()
+      const settings = {
+        ...withService('text-only'),
+        pluginDataDir,
+        aiServices: unreliableServices(refusals),
+      }
+      const result = transcribe(await loadEngine(settings), { inputFile })
+      const lines = await result.then(linesOf, (error: Error) => error.message)
+      return { lines, paidFor: (await service.log()).map(({ body }) => body?.file) }
+    }
+    const [first, second, third, last] = [29.9, 29.9, 29.9, 10.3].map((seconds) =>
+      expect.objectContaining({ seconds }),
+    )
+    const failed = await attempt({ 2: 503, 4: 402 })
+    expect(failed).toEqual({ lines: expect.stringContaining('402'), paidFor: [first, second] })
+    const finished = await attempt()
+    expect(finished).toEqual({ lines: expect.any(Array), paidFor: [third, last] })
+    expect(await attempt()).toEqual({ ...finished, paidFor: [first, second, third, last] })
+  })
+
+  test('is no longer waited for after a cancel', async () => {
+    const engine = await loadEngine(withService('e500'))
+    const failed = expect(transcribe(engine, { inputFile: recording(buzz(1)), uuid: 'job' })).rejects.toThrow(
+      'Cancelled',
+    )
+    await expect.poll(service.log).toMatchObject([{ end: 'answered' }])
+    await engine.call('cancelProcess', { processId: 'job' })
+    await failed
+    expect(await service.log()).toHaveLength(1)
   })
 
   test('has its request closed by a cancel', async () => {

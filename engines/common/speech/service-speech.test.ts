@@ -7,6 +7,7 @@ import { buzz, writeRecording } from '../../whisper/testing/speech-samples'
 import { audioFacts, recognizeSpeech } from '../testing/listen'
 import { engineLoader, scratchFolder } from '../testing/load-engine'
 import { startTestService } from '../testing/test-service'
+import { unreliableServices } from '../testing/unreliable-service'
 
 ownUserData()
 const service = await startTestService()
@@ -42,6 +43,18 @@ describe('the voices of a service', () => {
     expect(await requests()).toMatchObject(
       [31, 9].map((count) => ({ model: 'own', voice: 'anna', input: `${text} `.repeat(count).trim() })),
     )
+    expect(seconds).toBeGreaterThan(60)
+  })
+
+  test('are asked again when their service is busy, and only for the rest when it has failed', async () => {
+    const pluginDataDir = scratchFolder()
+    const settings = { serviceModels: serviceModels('tts'), pluginDataDir }
+    const [long, rest] = [31, 9].map((count) => `${text} `.repeat(count).trim())
+    const options = { text: `${long} ${rest}` }
+    const failing = await loadEngine({ ...settings, aiServices: unreliableServices({ 1: 503, 3: 402 }) })
+    await expect(failing.call('synthesize', options)).rejects.toThrow('402')
+    const { seconds } = await audioFacts(await (await loadEngine(settings)).call('synthesize', options))
+    expect(await requests()).toMatchObject([{ input: long }, { input: rest }])
     expect(seconds).toBeGreaterThan(60)
   })
 

@@ -8,6 +8,7 @@ import { defineEngine } from '../engine'
 import { EngineError } from '../errors'
 import type { Job } from '../jobs'
 import { isFile } from '../output-files'
+import { payOnce } from '../paid-replies'
 import {
   listServiceModels,
   listServices,
@@ -96,15 +97,18 @@ async function wantedVoice({ context }: Job, request: SpeechRequest): Promise<Wa
 }
 
 async function fetchSpeech(job: Job, model: ServiceModel, fields: object, path: string) {
-  const response = await postToService(job, model, '/audio/speech', {
-    headers: { 'Content-Type': 'application/json' },
-    body: JSON.stringify({ model: model.modelId, response_format: 'wav', ...fields }),
+  const body = JSON.stringify({ model: model.modelId, response_format: 'wav', ...fields })
+  const speech = await payOnce(job, [model.id, body], async () => {
+    const headers = { 'Content-Type': 'application/json' }
+    const response = await postToService(job, model, '/audio/speech', { headers, body })
+    const content = Buffer.from(await response.arrayBuffer())
+    await writeFile(path, content)
+    // Some servers report an error with status 200.
+    const isSpeech = response.ok && ((await probeAudio(job, path))?.seconds ?? 0) > 0
+    if (!isSpeech) throw serviceFailure(model, response.status, content.toString('utf8', 0, MAX_QUOTED_BYTES))
+    return content
   })
-  const content = Buffer.from(await response.arrayBuffer())
-  await writeFile(path, content)
-  // Some servers report an error with status 200.
-  const isSpeech = response.ok && ((await probeAudio(job, path))?.seconds ?? 0) > 0
-  if (!isSpeech) throw serviceFailure(model, response.status, content.toString('utf8', 0, MAX_QUOTED_BYTES))
+  await writeFile(path, speech)
 }
 
 const missingSample = {

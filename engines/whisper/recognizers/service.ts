@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { wavHeader } from '../../common/audio/wav'
 import type { Job } from '../../common/jobs'
+import { payOnce } from '../../common/paid-replies'
 import { postToService, type ServiceModel, serviceFailure } from '../../common/service-models'
 import { BYTES_PER_MS, type Recognizer, SAMPLE_RATE_HZ, SHORT_PIECE_MS } from './recognizer'
 
@@ -27,19 +28,26 @@ export function serviceRecognizer(job: Job, model: ServiceModel, language?: stri
     return postToService(job, model, '/audio/transcriptions', { body })
   }
 
+  async function request(samples: Buffer<ArrayBuffer>, mayRefuseFormat: boolean) {
+    let response = await send(samples)
+    if (response.status === 400 && mayRefuseFormat && format !== 'json') {
+      format = 'json'
+      response = await send(samples)
+    }
+    const body = await response.text()
+    const isUsable = response.ok && replySchema.safeParse(parseJsonOrUndefined(body)).success
+    if (!isUsable) throw serviceFailure(model, response.status, body)
+    return Buffer.from(body)
+  }
+
   return {
     unit: 'phrase',
     maxPieceMs: SHORT_PIECE_MS,
     async recognize(samples) {
-      let response = await send(samples)
-      const mayRefuseFormat = format !== 'json' && this.maxPieceMs === SHORT_PIECE_MS
-      if (response.status === 400 && mayRefuseFormat) {
-        format = 'json'
-        response = await send(samples)
-      }
-      const body = await response.text()
-      const reply = response.ok && replySchema.safeParse(parseJsonOrUndefined(body)).data
-      if (!reply) throw serviceFailure(model, response.status, body)
+      const body = await payOnce(job, [model.id, language ?? '', samples], () =>
+        request(samples, this.maxPieceMs === SHORT_PIECE_MS),
+      )
+      const reply = replySchema.parse(JSON.parse(String(body)))
       if ('text' in reply) return [{ from: 0, to: samples.length / BYTES_PER_MS, text: reply.text }]
       this.maxPieceMs = LONG_PIECE_MS
       return reply.segments.map(({ start, end, text }) => ({ from: start * 1000, to: end * 1000, text }))
