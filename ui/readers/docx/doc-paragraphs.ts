@@ -44,9 +44,9 @@ export class DocParagraph {
 export function extractDocParagraphs(root: Element): DocParagraph[] {
   const paragraphs = new Map<string, DocParagraph>()
   for (const element of findTextBlocks(root)) {
-    const text = textWithLineBreaks(element).trim()
-    const id = md5(text)
-    const paragraph = paragraphs.get(id) ?? new DocParagraph(id, collapseSpace(text))
+    // The id must not depend on how a character is drawn, because stored translations are found by it.
+    const id = md5(textWithLineBreaks(element, { asInFile: true }).trim())
+    const paragraph = paragraphs.get(id) ?? new DocParagraph(id, collapseSpace(textWithLineBreaks(element)))
     paragraph.elements.push(element)
     paragraphs.set(id, paragraph)
     element.setAttribute(ID_ATTRIBUTE, id)
@@ -54,11 +54,19 @@ export function extractDocParagraphs(root: Element): DocParagraph[] {
   return [...paragraphs.values()]
 }
 
-/** Returns the text with line breaks. `innerText` would do the same, but needs the layout of the whole document. */
-function textWithLineBreaks(element: HTMLElement): string {
-  if (!element.querySelector('br')) return element.textContent
+/**
+ * Returns the text with line breaks and without furigana. `innerText` would do the same, but needs the layout of the
+ * whole document.
+ */
+function textWithLineBreaks(element: HTMLElement, { asInFile = false } = {}): string {
+  const special = 'br, rt, [data-source]'
+  if (!element.querySelector(special)) return element.textContent
   const copy = element.cloneNode(true) as HTMLElement
-  for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
+  for (const part of copy.querySelectorAll<HTMLElement>(special)) {
+    if (part.localName === 'br') part.replaceWith('\n')
+    else if (part.localName === 'rt') part.remove()
+    else if (asInFile) part.textContent = part.dataset.source ?? ''
+  }
   return copy.textContent
 }
 

@@ -4,7 +4,9 @@ import { type Options, parseAsync, renderDocument } from 'docx-preview'
 import { addFallbackFonts } from './fallback-fonts'
 import pageStyles from './pages.css?inline'
 import { keepBodyBookmarks } from './preparing/body-bookmarks'
-import { prepareDocx } from './preparing/prepare-docx'
+import { joinFurigana } from './preparing/furigana'
+import { type PreparedDocx, prepareDocx } from './preparing/prepare-docx'
+import { replaceSymbols } from './symbols'
 
 /** One level of one list, as the renderer parses it. */
 export interface NumberingLevel {
@@ -52,7 +54,15 @@ const BODY_TEXT_OUTLINE_LEVEL = 9
 const SYMBOL_FONT_CHARS = /[\uf000-\uf0ff]/g
 
 export async function renderDocx(bytes: Uint8Array, content: Document): Promise<RenderedDocx> {
-  const { file, standIns } = await prepareDocx(bytes)
+  try {
+    return await drawPages(await prepareDocx(bytes), content)
+  } catch (error) {
+    console.warn('The Word file is drawn without its pictures and theme, because the renderer failed:', error)
+    return drawPages(await prepareDocx(bytes, { textOnly: true }), content)
+  }
+}
+
+async function drawPages({ file, standIns }: PreparedDocx, content: Document): Promise<RenderedDocx> {
   const parsed = await parseAsync(file, OPTIONS)
   keepBodyBookmarks(parsed.documentPart._xmlDocument, parsed.documentPart.body.children)
   const styles: ParsedStyle[] = parsed.stylesPart?.styles ?? []
@@ -67,6 +77,8 @@ export async function renderDocx(bytes: Uint8Array, content: Document): Promise<
   addFallbackFonts(content, parsed.fontTablePart?._xmlDocument)
   content.body.append(ownStyles)
   standIns.insertInto(content)
+  joinFurigana(content)
+  replaceSymbols(content)
   const wrapper = content.querySelector<HTMLElement>('.docx-wrapper')
   if (!wrapper) throw new Error('The renderer drew no pages')
   return {

@@ -58,12 +58,19 @@ export async function inlineHtml(
     if (node.nodeType !== Node.ELEMENT_NODE || node === without) return
     const element = node as Element
     const look = parentLook.ofChild(element)
+    // A table of contents hides its tabs and draws dots in place of them.
+    if (element.matches('.docx-tab-stop')) {
+      if (element.textContent) addText('\t', parentLook)
+      return
+    }
     if (look.isHidden) return
     if (element.matches('img, image')) runs.push(pictureHtml(element))
-    else if (element.matches('.docx-tab-stop') && element.textContent) addText('\t', look)
     else if (element.matches('br, p')) addMarkup('<br>') // A paragraph within a paragraph belongs to a text box.
-    if (element.matches('.docx-tab-stop')) return
-    for (const child of element.childNodes) visit(child, look)
+    // The writer knows no text above other text.
+    const isReading = element.localName === 'rt'
+    if (isReading) addText('(', parentLook)
+    for (const child of element.childNodes) visit(child, isReading ? parentLook : look)
+    if (isReading) addText(')', parentLook)
   }
 
   const look = new TextLook(getComputedStyle(paragraph), { tags: [] }, bodyFont)

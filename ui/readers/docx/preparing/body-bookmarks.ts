@@ -16,7 +16,7 @@ export function keepBodyBookmarks(source: Document, blocks: ParsedBlock[]) {
   const body = source.getElementsByTagNameNS('*', 'body').item(0)
   const names: (string | null)[] = []
   let index = 0
-  for (const element of body ? bodyElements(body) : []) {
+  for (const element of body?.children ?? []) {
     if (element.localName === 'bookmarkStart')
       names.push(element.getAttributeNS(element.namespaceURI, 'name'))
     const block = BLOCK_TAGS.has(element.localName) ? blocks[index++] : undefined
@@ -24,7 +24,3 @@ export function keepBodyBookmarks(source: Document, blocks: ParsedBlock[]) {
     block.children?.unshift(...names.splice(0).map((name) => ({ type: 'bookmarkStart', name })))
   }
 }
-
-/** Returns the elements of the body, with content controls unwrapped as the renderer does it. */
-const bodyElements = ({ children }: Element): Element[] =>
-  [...children].flatMap((child) => (/^sdt(Content)?$/.test(child.localName) ? bodyElements(child) : child))

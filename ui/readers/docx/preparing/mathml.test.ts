@@ -36,7 +36,7 @@ test.each([
     '<m:r><m:rPr><m:scr m:val="double-struck"/></m:rPr><m:t>R</m:t></m:r>',
     '<mi>ℝ</mi>',
   ],
-  ['a hyphen, which Word draws as a minus', letter('n-1'), '<mi>n</mi><mo>−</mo><mn>1</mn>'],
+  ['a hyphen, which Word draws as a minus', letter('n-1'), '<mi>n</mi><mo data-source="-">−</mo><mn>1</mn>'],
   ['a structure of a later version', `<m:new><m:e>${letter('a')}</m:e></m:new>`, '<mi>a</mi>'],
 ])('%s', (_, omml, expected) => {
   const source = `<m:oMath xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math">${omml}</m:oMath>`

@@ -104,7 +104,8 @@ function run(source: Element): Content[] {
     if (/^\p{L}/u.test(token))
       return make('mi', style === 'p' ? { mathvariant: 'normal' } : {}, styled(token, variant))
     if (/^\s/.test(token)) return make('mspace', { width: '0.25em' })
-    return operator(token === '-' ? '−' : token) // Word stores the typed hyphen and draws a minus.
+    // Word stores the typed hyphen and draws a minus.
+    return token === '-' ? operator('−', { 'data-source': token }) : operator(token)
   })
 }
 

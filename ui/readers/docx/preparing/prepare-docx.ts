@@ -1,15 +1,19 @@
 // Changes the XML of a Word file in places where the renderer would fail, leave something out or draw it wrongly.
 import JSZip from 'jszip'
 import { storeMessage, type TextPair } from '../../../common/texts'
+import { writeFormFields } from './form-fields'
+import { separateFurigana } from './furigana'
 import { toMathML } from './mathml'
 import { moveRenderedBreaks } from './page-breaks'
 import { StandIns } from './stand-ins'
-import { replaceSymbols } from './symbols'
+import { placeTextBoxes } from './text-boxes'
+import { replaceCharacters, unwrapText } from './unwrap-text'
+import { elementsOf } from './word-elements'
 
 const MAIN_PART = /^word\/document\d*\.xml$/ // Word on the web writes "document2.xml".
 const PARTS = /^word\/(?:document|footnotes|endnotes|header|footer)\d*\.xml$/
-/** Parts without any of these are not parsed, since that takes a moment for a long document. */
-const NEEDS_CHANGES = /<\w*:?(?:oMath|lastRenderedPageBreak|graphicData|sym)\b/
+/** Parts without text. The pages can be drawn without them. */
+const DECORATION = /^(?:customXml|docProps)\/|^word\/(?:theme\/|(?:fontTable|settings|comments\w*)\.xml$)/
 
 const EMU_PER_PIXEL = 9525
 
@@ -24,24 +28,28 @@ export interface PreparedDocx {
   standIns: StandIns
 }
 
-export async function prepareDocx(bytes: Uint8Array): Promise<PreparedDocx> {
+/** `textOnly` leaves out everything that can make the renderer fail beside the text. */
+export async function prepareDocx(bytes: Uint8Array, { textOnly = false } = {}): Promise<PreparedDocx> {
   const standIns = new StandIns()
   const zip = await JSZip.loadAsync(bytes)
-  let isChanged = false
+  if (textOnly) for (const path of Object.keys(zip.files)) if (DECORATION.test(path)) zip.remove(path)
   for (const path of Object.keys(zip.files).filter((name) => PARTS.test(name))) {
     const xml = await zip.file(path)?.async('string')
-    if (!xml || !NEEDS_CHANGES.test(xml)) continue
-    const source = new DOMParser().parseFromString(xml, 'application/xml')
+    const source = new DOMParser().parseFromString(xml ?? '', 'application/xml')
     if (source.querySelector('parsererror')) continue // The renderer reports the error.
+    unwrapText(source)
+    placeTextBoxes(source, { all: textOnly })
+    separateFurigana(source)
+    writeFormFields(source)
+    replaceCharacters(source)
     if (MAIN_PART.test(path)) moveRenderedBreaks(source)
     replaceFormulas(source, standIns)
     replaceMissing(source, standIns)
-    replaceSymbols(source)
+    if (textOnly)
+      for (const name of ['drawing', 'pict']) for (const one of elementsOf(source, name)) one.remove()
     zip.file(path, new XMLSerializer().serializeToString(source))
-    isChanged = true
   }
-  const file = isChanged ? await zip.generateAsync({ type: 'blob' }) : new Blob([new Uint8Array(bytes)])
-  return { file, standIns }
+  return { file: await zip.generateAsync({ type: 'blob' }), standIns }
 }
 
 function replaceFormulas(source: Document, standIns: StandIns) {
@@ -56,8 +64,7 @@ function replaceMissing(source: Document, standIns: StandIns) {
     const uri = data.getAttribute('uri') ?? ''
     const [, text] = MISSING.find(([kind]) => kind.test(uri)) ?? []
     const run = data.closest('r')
-    const hasPicture = data.closest('Choice')?.parentElement?.querySelector('Fallback *')
-    if (!text || !run || hasPicture) continue
+    if (!text || !run) continue
     run.before(standIns.mark(source, placeholder(text, data)))
     data.closest('drawing')?.remove()
   }
