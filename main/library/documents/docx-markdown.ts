@@ -1,11 +1,21 @@
 // Converts Word's XML into Markdown with the headings, list items and paragraphs, which are enough for a model. The XML
 // is searched with patterns instead of parsed, because it can be very long and only a few elements matter.
 
+import { docxRunText, removeDuplicates } from './docx-text'
+
+/** Returns the text without any structure, and "" if the elements have other names than usual. */
+export const docxXmlToText = (xml: string): string =>
+  paragraphsOf(removeDuplicates(xml))
+    .map(docxRunText)
+    .filter(Boolean)
+    .map((text) => `${text}\n\n`)
+    .join('')
+
 /** Returns "" for a document without headings. */
 export function docxXmlToMarkdown(xml: string): string {
   const lines: string[] = []
   let hasHeading = false
-  for (const paragraph of paragraphsOf(xml)) {
+  for (const paragraph of paragraphsOf(removeDuplicates(xml))) {
     const text = docxRunText(paragraph)
     if (!text) continue
     const style = docxStyleOf(paragraph)
@@ -25,18 +35,6 @@ function paragraphsOf(xml: string): string[] {
   return pieces.map((piece) => piece.slice(Math.max(piece.search(/<w:p\b/i), 0)))
 }
 
-const RUN_PART = /<w:t(?:\s[^<>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr)\b/gi
-
-export function docxRunText(paragraph: string): string {
-  let text = ''
-  for (const [, content = '', mark] of paragraph.matchAll(RUN_PART)) {
-    if (mark) text += mark.toLowerCase() === 'tab' ? '\t' : '\n'
-    else text += decodeXml(content)
-  }
-  const lines = text.split('\n').map((line) => line.trim())
-  return lines.filter(Boolean).join('\n')
-}
-
 export const docxStyleOf = (paragraph: string): string =>
   /<w:pStyle\b[^<>]*?\sw:val="([^"]*)"/i.exec(paragraph)?.[1]?.trim() ?? ''
 
@@ -53,16 +51,3 @@ function docxHeadingLevel(paragraph: string, style: string): number | undefined 
 
 const isDocxListParagraph = (paragraph: string, style: string) =>
   /<w:numPr\b/i.test(paragraph) || /(?:^|[-_ ])list/i.test(style)
-
-const ENTITIES: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
-
-/** Decodes in one pass, so that an "&" from one reference doesn't begin another. */
-const decodeXml = (text: string) =>
-  text.replace(
-    /&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|(lt|gt|quot|apos|amp));/gi,
-    (reference, hex, decimal, name) => {
-      if (name) return ENTITIES[name.toLowerCase()] ?? reference
-      const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
-      return code <= 0x10ffff ? String.fromCodePoint(code) : reference
-    },
-  )

@@ -1,4 +1,5 @@
-export { docxRunText, docxStyleOf, namedHeadingLevel } from './docx-markdown'
+export { docxStyleOf, namedHeadingLevel } from './docx-markdown'
+export { docxRunText, removeDuplicates } from './docx-text'
 export { readChapters } from './epub-package'
 export { canLoadDocuments, loadDocuments, readPages } from './load-documents'
 export type { LoadedDocument } from './loaded-document'

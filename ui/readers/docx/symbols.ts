@@ -1,46 +1,12 @@
 // Draws characters that the renderer leaves out or draws in a font that most systems lack. Word makes arrows of "-->"
 // and smileys of ":)" in such a font, and has its ticked boxes there.
-
-/** By the font and the last two digits of the character. */
-const SYMBOLS: Record<string, Record<string, string>> = {
-  wingdings: {
-    '4A': '☺',
-    '4C': '☹',
-    '6C': '●',
-    '6E': '■',
-    '6F': '□',
-    A7: '▪',
-    A8: '◻',
-    D8: '➢',
-    DF: '←',
-    E0: '→',
-    E1: '↑',
-    E2: '↓',
-    E8: '➔',
-    EF: '⇦',
-    F0: '⇨',
-    F3: '⇔',
-    FB: '✗',
-    FC: '✓',
-    FD: '☒',
-    FE: '☑',
-  },
-  'wingdings 2': {
-    '4F': '✗',
-    '50': '✓',
-    '51': '☒',
-    '52': '☑',
-    '53': '☒',
-    '54': '☒',
-    A3: '☐',
-  },
-}
+import { wordSymbol } from '../../../base/word-symbols'
 
 /** `data-source` keeps what was drawn for the same character before, since it identifies the paragraph. */
 export function replaceSymbols(pages: Document) {
   for (const symbol of pages.querySelectorAll<HTMLElement>('.docx span[style*="ingdings"]')) {
     const source = symbol.textContent
-    const sign = signOf(source, symbol.style.fontFamily)
+    const sign = wordSymbol(symbol.style.fontFamily, source)
     if (!sign) continue
     symbol.style.fontFamily = ''
     symbol.textContent = sign
@@ -53,10 +19,4 @@ export function replaceSymbols(pages: Document) {
     text.dataset.source = ''
     hyphen.replaceWith(text)
   }
-}
-
-function signOf(source: string, fontFamily: string): string | undefined {
-  if (!/^[ -ÿ\uf000-\uf0ff]$/.test(source)) return undefined
-  const [font = ''] = fontFamily.replace(/["']/g, '').toLowerCase().split(',')
-  return SYMBOLS[font]?.[source.charCodeAt(0).toString(16).slice(-2).toUpperCase()]
 }

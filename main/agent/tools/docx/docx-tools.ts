@@ -1,5 +1,5 @@
 // The tools that read Word documents.
-import { docxRunText, readEntry, withPackage, type ZipPackage } from '../../../library'
+import { docxRunText, readEntry, removeDuplicates, withPackage, type ZipPackage } from '../../../library'
 import { type DocRef, resolveWorkspaceDocPath } from '../documents/doc-ref'
 import { type LookupInput, lookupInput, replyForDocument } from '../documents/lookup'
 import { optionalFlag, optionalInteger } from '../inputs'
@@ -103,7 +103,7 @@ const replyForArchive = (
   replyForDocx(tool, input, context, async (path) => {
     if (!path) return { error: 'failed to open .docx archive' }
     return withPackage(path, async (archive) => {
-      const xml = await readZipText(archive, MAIN_PART)
+      const xml = removeDuplicates(await readZipText(archive, MAIN_PART))
       return xml ? { format: 'docx', ...(await use(xml, archive)) } : { error: `${MAIN_PART} not found` }
     })
   })
