@@ -29,6 +29,12 @@ import type {
 /** Whether the next question is about the whole document beside the panel, or only about what is attached. */
 export type FileScopeKind = 'attached_only' | 'full_document'
 
+interface SendOptions {
+  fileScopeOverride?: FileScopeKind
+  /** What a ready-made question is about. */
+  subject?: string
+}
+
 export interface ChatStores {
   conversationStore: ConversationStore
   chatRuns: ChatRuns
@@ -267,7 +273,7 @@ export class ConversationSession {
   // Asking
 
   /** Resolves when the answer is complete, or when the user was told why there is none. */
-  async sendMessage(given?: string, { fileScopeOverride }: { fileScopeOverride?: FileScopeKind } = {}) {
+  async sendMessage(given?: string, { fileScopeOverride, subject }: SendOptions = {}) {
     const text = given ?? this.inputMessage
     if (!text.trim() || this.#isPreparing) return
     const { scope } = this
@@ -283,7 +289,7 @@ export class ConversationSession {
       this.resolveContextFileData,
     )
     this.#show(this.chatId) // without what is attached to this question
-    await this.#ask({ content: text, ...attached }, scope, this.messages, given === undefined)
+    await this.#ask({ content: text, subject, ...attached }, scope, this.messages, given === undefined)
   }
 
   /**
@@ -296,12 +302,13 @@ export class ConversationSession {
     contextFiles,
     contextItems,
     isAboutWholeText,
+    subject,
     repeatedId,
   }: ChatMessage) {
     const { scope, chatId } = this
     if (this.#isPreparing || !(await this.#prepareOnce(scope)) || chatId !== this.chatId) return
     const isReplaced = this.messages.at(-1)?.messageId === messageId
-    const question = { content, contextFiles, contextItems, isAboutWholeText }
+    const question = { content, contextFiles, contextItems, isAboutWholeText, subject }
     await this.#ask(
       { ...question, repeatedId: isReplaced ? repeatedId : messageId },
       scope,

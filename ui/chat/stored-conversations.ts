@@ -37,6 +37,7 @@ const normalizeMessage = (message: OpenRecord): ChatMessage => ({
   content: typeof message.content === 'string' ? message.content : '',
   messageId: toText(message.messageId) || generatepid(),
   timestamp: toDate(message.timestamp as string),
+  subject: toText(message.subject) || undefined,
   omissions: Array.isArray(message.omissions) ? (toRecords(message.omissions) as Omission[]) : undefined,
   taskSteps: Array.isArray(message.taskSteps) ? toRecords(message.taskSteps).map(normalizeStep) : undefined,
 })

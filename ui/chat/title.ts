@@ -16,7 +16,9 @@ const UNTITLED = '新对话'
 export function generateConversationTitle(messages: readonly ChatMessage[], name = ''): string {
   const question = messages.find(({ role }) => role === 'user')
   const answer = messages.findLast(({ role }) => role === 'assistant')
-  return titleOf(question?.content) || titleOf(name) || titleOf(answer?.content) || UNTITLED
+  return (
+    question?.subject || titleOf(question?.content) || titleOf(name) || titleOf(answer?.content) || UNTITLED
+  )
 }
 
 /** The title of a chat without words is stored in Chinese, and shown in the language of the window. */

@@ -68,6 +68,8 @@ export interface ChatMessage {
   omissions?: Omission[]
   /** The user has asked about the whole text of the documents, so that single passages are not enough. */
   isAboutWholeText?: true
+  /** What a ready-made question is about. It names the chat, because such questions all begin alike. */
+  subject?: string
   /** The id of the question that was asked again with this one, because its answer is incomplete. */
   repeatedId?: string
   // Of answers:

@@ -64,6 +64,17 @@ test('a passage goes to the panel beside the reader, and not to the page of all 
   await screen.findByText('Passage')
 })
 
+test('a chat that begins with a summary is named after its document', async () => {
+  const file = stores.dataStore.getFileData('whale')
+  draw(<ChatPane file={file} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'Summary' }))
+  const question = await vi.waitFor(() => asked.shift() ?? Promise.reject(new Error('Nothing was asked')))
+  question.end({ text: 'It is about whales.' })
+  await screen.findByText('It is about whales.')
+  const [chat] = stores.conversationStore.listConversations('file_chat', file)
+  expect(chat?.name).toBe('Whales')
+})
+
 test('a document is ticked for as long as it is attached', async () => {
   draw(<AIChatPage />)
   const row = () => screen.findByRole('treeitem', { name: /Whales/ })

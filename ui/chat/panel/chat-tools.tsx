@@ -26,6 +26,7 @@ export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
     const fileName = attached.join('、') || file?.name?.trim() || t('sivu34', '当前文档')
     session.sendMessage(getPrompt({ fileName }), {
       fileScopeOverride: attached.length ? undefined : 'full_document',
+      subject: fileName,
     })
   }
   const hasPresets = choice.mode === 'service' // agents have their own
