@@ -73,6 +73,7 @@ test('an answer runs no scripts and loads no pictures, and a failed one shows th
   await page.getByText('Chat', { exact: true }).click()
   await page.getByRole('button', { name: 'Configure Service' }).first().waitFor() // No service is set up yet.
   await addService(page)
+  await storeLongChat(page)
   await page.reload()
   await service.clearLog()
   await chooseModel(page, 'plain', 'mindmap')
@@ -104,4 +105,28 @@ test('an answer runs no scripts and loads no pictures, and a failed one shows th
 
   expect(await page.evaluate(() => 'pwned' in window)).toBe(false)
   expect((await service.log()).filter(({ url }) => url.includes('leak'))).toEqual([])
+
+  await page.getByText('Long chat').click()
+  const messages = page.getByRole('log').getByRole('article')
+  await expect
+    .poll(async () => {
+      await messages.first().scrollIntoViewIfNeeded()
+      return messages.count()
+    })
+    .toBe(15)
+  // Each key would lay out all drawn messages again.
+  const isLaidOut = (text: Element) => text.checkVisibility({ contentVisibilityAuto: true })
+  await expect.poll(() => messages.nth(10).locator('p').first().evaluate(isLaidOut)).toBe(false)
+  expect(await messages.first().locator('p').first().evaluate(isLaidOut)).toBe(true)
 })
+
+const storeLongChat = (page: Page) =>
+  page.evaluate(() => {
+    const chatMessages = Array.from({ length: 30 }, (_, index) => ({
+      role: index % 2 ? 'assistant' : 'user',
+      content: 'It is a whale.\n\n'.repeat(index % 2 ? 20 : 1),
+      messageId: `m${index}`,
+    }))
+    const chat = { chatId: 'long', name: 'Long chat', chatMessages, contexts: [], updateTime: 0 }
+    return SIVU.conversation.saveGlobalConversations([chat] as never)
+  })
