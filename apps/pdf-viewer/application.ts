@@ -108,14 +108,14 @@ export class Application implements ViewerApplication {
     loading.onPassword = (_: unknown, reason: number) =>
       this.onPassword(reason === PasswordResponses.INCORRECT_PASSWORD)
     const pdfDocument = await loading.promise
-    if (this.#hidesOwnAnnotations) hideOwnAnnotations(pdfDocument)
+    if (this.#hidesOwnAnnotations) hideOwnAnnotations(pdfDocument, !password)
     checkPageCount(pdfDocument.numPages)
     // This throws if the first page can't be read. The engine's viewer would only log the error and show nothing.
     const firstPage = await pdfDocument.getPage(1)
     await this.#prepareDrawing(pdfDocument, firstView)
     await new Promise<void>((resolve) => this.whenVisible(resolve))
     this.#viewer.arrange(firstPage, firstView)
-    this.pdfDocument = extendDocument(pdfDocument)
+    this.pdfDocument = extendDocument(pdfDocument, Boolean(password))
     this.pdfLinkService.setDocument(pdfDocument)
     this.#viewer.setDocument(pdfDocument)
   }

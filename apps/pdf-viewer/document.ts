@@ -15,8 +15,9 @@ import type { textRequests } from './worker/text-requests'
 type EngineOutline = Awaited<ReturnType<PDFDocumentProxy['getOutline']>>
 
 /** Returns the engine's document with additional methods for the reader. */
-export const extendDocument = (document: PDFDocumentProxy): ViewerDocument =>
+export const extendDocument = (document: PDFDocumentProxy, needsPassword: boolean): ViewerDocument =>
   Object.assign(document, {
+    needsPassword,
     getPageData: ({ pageIndex }: PageRequest) => readPage(document, pageIndex),
     getAllLinks: ({ pageIndex }: PageRequest) => readAllLinks(document, pageIndex),
     findText: (request: TextSearchRequest) => askWorker(document, 'FindText', request),
@@ -92,15 +93,15 @@ type Answer<Name extends keyof WorkerRequests> = ReturnType<WorkerRequests[Name]
 interface Transported {
   _transport: {
     messageHandler: {
-      send(name: 'HideOwnAnnotations'): void
+      send(name: 'HideOwnAnnotations', areHidden: boolean): void
       sendWithPromise<Name extends keyof WorkerRequests>(name: Name, question: Question<Name>): Answer<Name>
     }
   }
 }
 
 /** Must be called before any page is requested. */
-export const hideOwnAnnotations = (document: PDFDocumentProxy) =>
-  (document as unknown as Transported)._transport.messageHandler.send('HideOwnAnnotations')
+export const hideOwnAnnotations = (document: PDFDocumentProxy, areHidden: boolean) =>
+  (document as unknown as Transported)._transport.messageHandler.send('HideOwnAnnotations', areHidden)
 
 /** Sends a request of our own to the engine's worker. The engine has no public method for this. */
 const askWorker = <Name extends keyof WorkerRequests>(

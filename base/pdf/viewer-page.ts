@@ -190,16 +190,18 @@ export interface PageAnnotation {
 }
 
 export interface DocumentInfo {
-  /** Null when the document is not encrypted. */
-  EncryptFilterName: string | null
   /** The fields of the document's information that aren't standard. */
   Custom?: ReadonlyMap<string, unknown>
 }
 
 export interface ViewerDocument {
   readonly numPages: number
+  /** False for a protected document that everybody can open. */
+  readonly needsPassword: boolean
   getData(): Promise<Uint8Array>
   getMetadata(): Promise<{ info: DocumentInfo }>
+  /** Resolves to the flags of what a protected document allows, or to null for any other. */
+  getPermissions(): Promise<ReadonlySet<number> | null>
   /** From 1. */
   getPage(pageNumber: number): Promise<ViewerDocumentPage>
   getDestination(name: string): Promise<unknown[] | null>

@@ -12,10 +12,10 @@ test("a page keeps all its annotations when the reader's own cannot be told from
   })
   const dictionaryOf = (value: unknown) => ({ get: () => value, getArray: () => undefined })
   const trailer = dictionaryOf(dictionaryOf(toMetadata([], '')))
-  const xref = { fetchIfRef: (value: unknown) => value, encrypt: null, trailer }
+  const xref = { fetchIfRef: (value: unknown) => value, trailer }
   const annotations = [dictionaryOf('note')]
 
-  hideOwnAnnotations()
+  hideOwnAnnotations(true)
   const kept = withoutOwnAnnotations(
     annotations,
     { pageIndex: 0, mediaBox: [0, 0, 9, 9], xref, annotations },

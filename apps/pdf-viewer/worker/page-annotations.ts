@@ -19,7 +19,6 @@ interface Dictionary {
 
 interface References {
   fetchIfRef(value: unknown): unknown
-  encrypt: unknown
   trailer: Dictionary
 }
 
@@ -89,10 +88,10 @@ let areOwnHidden = false
 
 /**
  * Makes the engine ignore annotations that the reader's export has written. The reader shows its own records of them,
- * and deleted ones must not stay on the page.
+ * and deleted ones must not stay on the page. It doesn't take them out of a document that needs a password.
  */
-export function hideOwnAnnotations() {
-  areOwnHidden = true
+export function hideOwnAnnotations(areHidden: boolean) {
+  areOwnHidden = areHidden
 }
 
 /** The annotations that the engine ignores. */
@@ -131,10 +130,10 @@ function getExportedRecords(xref: References, decodeText: DecodeText): Annotatio
   return exportedRecords.get(xref)
 }
 
-function readExportedRecords({ encrypt, trailer }: References, decodeText: DecodeText) {
+function readExportedRecords({ trailer }: References, decodeText: DecodeText) {
   try {
     const info = trailer.get('Info')
-    const text = !encrypt && isDictionary(info) ? info.get(METADATA_KEY) : undefined
+    const text = isDictionary(info) ? info.get(METADATA_KEY) : undefined
     const records = typeof text === 'string' ? parseMetadata(decodeText(text)) : undefined
     return records && normalizeImportedSivuAnnotations(records, '').filter(({ isExternal }) => !isExternal)
   } catch {

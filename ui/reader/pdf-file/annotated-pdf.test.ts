@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { readdirSync, readFileSync } from 'node:fs'
 import { PDFArray, PDFDict, PDFDocument, PDFHexString, PDFName, PDFString } from '@cantoo/pdf-lib'
+import { getDocument, VerbosityLevel } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { expect, test } from 'vitest'
 import type { AnnotationRecord } from '../../../base/pdf/types'
 import { annotation } from '../core/testing'
@@ -20,7 +21,7 @@ const mark = (fields: object): AnnotationRecord => ({
 })
 
 const write = (pdf: Uint8Array, annotations: AnnotationRecord[], looks = new Map()) =>
-  writeAnnotatedPdf({ pdf, annotations, looks })
+  writeAnnotatedPdf({ pdf, annotations, looks, permissions: null })
 
 /** Returns the annotations of all pages and the metadata as plain values. */
 async function readBack(bytes: Uint8Array) {
@@ -173,4 +174,24 @@ test('marks whose metadata another program has removed stay in the page', async 
   const { pages } = await readBack(await write(await stripped.save(), [mark({ id: 'B' })]))
   expect(pages[0]).toMatchObject([{ Contents: 'foreign by now' }, { NM: 'SivuAnnotation:B:0' }])
   expect(pages[0]?.[0]).not.toHaveProperty('NM')
+})
+
+test('the copy of a protected document allows no more than the document', async () => {
+  const PRINT = 4
+  const ANNOTATE = 32
+  const source = await PDFDocument.load(geometry)
+  source.encrypt({
+    userPassword: '',
+    ownerPassword: 'owner',
+    permissions: { printing: true, annotating: true },
+  })
+  const permissions = new Set([PRINT, ANNOTATE])
+  const pdf = await source.save()
+  const bytes = await writeAnnotatedPdf({ pdf, annotations: [mark({})], looks: new Map(), permissions })
+  const reading = getDocument({ data: bytes, verbosity: VerbosityLevel.ERRORS })
+  const copy = await reading.promise
+  expect(new Set(await copy.getPermissions())).toEqual(permissions)
+  const [found] = await (await copy.getPage(1)).getAnnotations()
+  expect(found).toMatchObject({ subtype: 'Highlight', contentsObj: { str: 'marked' } })
+  await reading.destroy()
 })

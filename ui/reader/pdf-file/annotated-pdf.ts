@@ -22,22 +22,27 @@ import {
 import { METADATA_KEY, toMetadata } from '../../../base/pdf/own-metadata'
 import type { AnnotationRecord } from '../../../base/pdf/types'
 import { addEmbeddedAnnotation, type Look, type PageOfPdf } from './page-annotations'
+import { type Permissions, toProtection } from './permissions'
 
 export interface AnnotatedPdf {
   pdf: Uint8Array
   annotations: AnnotationRecord[]
   /** By annotation id. */
   looks: Map<string, Look>
+  /** Null for a PDF without protection. */
+  permissions: Permissions | null
 }
 
 export async function writeAnnotatedPdf({
   pdf: bytes,
   annotations,
   looks,
+  permissions,
 }: AnnotatedPdf): Promise<Uint8Array> {
   const pdf = await PDFDocument.load(bytes, {
     updateMetadata: false,
     parseSpeed: ParseSpeeds.Fastest,
+    password: '', // A protected document that everybody can open has an empty one.
     forIncrementalUpdate: true, // This keeps every byte of the document, and so its signatures.
   })
   const pages = pdf.getPages().map((page, pageIndex): PageOfPdf => {
@@ -54,8 +59,9 @@ export async function writeAnnotatedPdf({
   for (const record of own) await addEmbeddedAnnotation((index) => pages[index], record, looks.get(record.id))
   releaseReplies(pages)
   const options = { objectsPerTick: Infinity, addDefaultPage: false, updateFieldAppearances: false }
-  if (isFirstExport && hasValidEnd(bytes)) return pdf.save(options)
+  if (isFirstExport && !permissions && hasValidEnd(bytes)) return pdf.save(options)
   removeUnused(pdf)
+  if (permissions) pdf.encrypt(toProtection(permissions))
   return pdf.save({ ...options, rewrite: true })
 }
 

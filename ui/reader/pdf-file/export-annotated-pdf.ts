@@ -10,6 +10,7 @@ import { readerKinds } from '../reader-kinds'
 import type { AnnotatedPdf } from './annotated-pdf'
 import type { ExportReply } from './export-worker'
 import type { Look } from './page-annotations'
+import { mayAnnotate } from './permissions'
 import { drawTextBox } from './text-picture'
 
 export async function exportAnnotatedPDF(
@@ -22,11 +23,12 @@ export async function exportAnnotatedPDF(
   const annotations = (view.layer.annotations as readonly ShownAnnotation[])
     .filter(({ position, _hidden }) => position && !_hidden)
     .map((record) => withExportAuthor(record, authorName))
-  const { info } = await pdfDocument.getMetadata()
-  // The copy would not be encrypted, so everybody could open it.
-  if (info.EncryptFilterName) throw new Error(storeMessage('sivu2365', '受保护的 PDF 无法导出。'))
+  const permissions = await pdfDocument.getPermissions()
+  // The copy has no password, so everybody could open it.
+  if (pdfDocument.needsPassword || (permissions && !mayAnnotate(permissions)))
+    throw new Error(storeMessage('sivu2365', '受保护的 PDF 无法导出。'))
   const [pdf, looks] = await Promise.all([pdfDocument.getData(), drawLooks(view, annotations)])
-  return exportPdfBytes(await writeInWorker({ pdf, annotations, looks }), fileName)
+  return exportPdfBytes(await writeInWorker({ pdf, annotations, looks, permissions }), fileName)
 }
 
 const exportPdfBytes = (bytes: Uint8Array, fileName: string) =>

@@ -1,21 +1,20 @@
 import { expect, test, vi } from 'vitest'
-import type { DocumentInfo, PageAnnotation, ViewerDocument } from '../../../base/pdf/types'
+import type { PageAnnotation, ViewerDocument } from '../../../base/pdf/types'
 import { readPdfAnnotations } from './import-annotations'
 
 const nothing = { subtype: '', rect: [], quadPoints: [], inkLists: [], color: [], name: '', contents: '' }
 const entry = (fields: Partial<PageAnnotation>) => ({ ...nothing, author: '', modified: '', ...fields })
 
 /** Creates a document as the PDF engine provides it. */
-const documentOf = (pages: (PageAnnotation[] | Error)[], metadata?: unknown, info?: Partial<DocumentInfo>) =>
+const documentOf = (pages: (PageAnnotation[] | Error)[], metadata?: unknown, needsPassword = false) =>
   ({
     numPages: pages.length,
+    needsPassword,
     getMetadata: async () => ({
       info: {
-        EncryptFilterName: null,
         Custom: new Map([
           ['SivuAnnotations', typeof metadata === 'string' ? metadata : JSON.stringify(metadata)],
         ]),
-        ...info,
       },
     }),
     async getPageAnnotations({ pageIndex }: { pageIndex: number }) {
@@ -208,16 +207,11 @@ test('harmful metadata of a stranger are removed', async () => {
 })
 
 test.each([
-  ['of another source', { source: 'other', annotations: [{ position }] }, undefined, ['foreign']],
-  ['damaged', '{"source":"sivu"', undefined, ['foreign']],
-  [
-    'of an encrypted document',
-    { source: 'sivu', annotations: [{ position }] },
-    { EncryptFilterName: 'Standard' },
-    [],
-  ],
-])('metadata %s are not taken over', async (_, metadata, info, texts) => {
+  ['of another source', { source: 'other', annotations: [{ position }] }, false, ['foreign']],
+  ['damaged', '{"source":"sivu"', false, ['foreign']],
+  ['of a document that needs a password', { source: 'sivu', annotations: [{ position }] }, true, []],
+])('metadata %s are not taken over', async (_, metadata, needsPassword, texts) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const records = await readPdfAnnotations(documentOf([[foreign]], metadata, info), 'F')
+  const records = await readPdfAnnotations(documentOf([[foreign]], metadata, needsPassword), 'F')
   expect(records.map(({ text }) => text)).toEqual(texts)
 })

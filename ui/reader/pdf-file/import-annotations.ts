@@ -16,8 +16,8 @@ export async function readPdfAnnotations(
   fileId: string,
 ): Promise<AnnotationRecord[]> {
   try {
+    if (document.needsPassword) return [] // Its content is not stored where no password protects it.
     const { info } = await document.getMetadata()
-    if (info.EncryptFilterName) return [] // The content of an encrypted document is not taken out.
     const { entries, unreadPages } = await readPages(document, fileId)
     const [own, others] = partition(entries, ({ annotation }) => Boolean(annotation.isOwn))
     const known = readMetadata(info, fileId)

@@ -6,6 +6,7 @@ import { KitProvider } from '../../../kit'
 import { session } from '../../../library'
 import { annotation } from '../../core/testing'
 import { CommentThread } from './comment-thread'
+import { saveDrafts } from './use-save-on-close'
 
 afterEach(cleanup)
 
@@ -34,7 +35,8 @@ test.each([
   ['its list', async () => cleanup()],
   ['the window', async () => void window.dispatchEvent(new Event('beforeunload'))],
   ['the workspace', () => session.leave()],
-])('what was typed is saved once when %s closes', async (_, close) => {
+  ['an export', async () => saveDrafts('doc')],
+])('what was typed is saved once before %s closes or begins', async (_, close) => {
   const saved = show()
   type('draft')
   await act(close)

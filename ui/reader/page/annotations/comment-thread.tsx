@@ -42,7 +42,7 @@ export function CommentThread({
     edit(undefined)
     if (change) onUpdate([change])
   }
-  useSaveOnClose(() => {
+  useSaveOnClose(annotation.fileId, () => {
     const original = thread.find((comment) => getCommentKey(comment) === edited?.key)
     const isEdited = original && edited && edited.text.trim() !== '' && edited.text !== original.text
     const editing = isEdited ? editComment(annotation, original, edited.text, author) : undefined

@@ -5,6 +5,7 @@ import { describeError } from '../../../common/errors/describe-error'
 import { storeMessage, useText } from '../../../common/texts'
 import { toast } from '../../../kit'
 import type { ReaderUIProps } from '../../core/reader'
+import { saveDrafts } from '../annotations/use-save-on-close'
 import { BarButton } from './bar-button'
 
 /** Saves a copy of the PDF with its annotations. */
@@ -13,6 +14,7 @@ export const ExportButton = observer(({ reader }: { reader: ReaderUIProps }) => 
   const [isExporting, setExporting] = useState(false)
   const exportPdf = async () => {
     setExporting(true)
+    saveDrafts(reader.curFile.fileId)
     await reportOutcome(reader.onExportAnnotatedPdf(reader.state.authorName))
     setExporting(false)
   }
