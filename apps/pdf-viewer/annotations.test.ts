@@ -16,14 +16,15 @@ const marks = [
   { Subtype: 'Highlight', Rect: [100, 400, 200, 420], QuadPoints: quad, C: [0, 1, 0] },
   { Subtype: 'Text', Rect: [300, 400, 320, 420], C: [1, 0, 0], Contents: PDFHexString.fromText('注') },
   { Subtype: 'Highlight', Rect: [400, 400, 500, 420], C: [0, 0, 1], NM: PDFString.of('SivuAnnotation:A:0') },
+  { Subtype: 'FreeText', Rect: [510, 400, 560, 440], C: [1, 1, 0], Contents: PDFString.of('box') },
 ]
 
-/** Returns a PDF with marks on its first page. The last mark comes from an export of the reader. */
+/** Returns a PDF with marks on its first page. The third mark comes from an export of the reader. */
 async function writePdf(metadata: object) {
   const pdf = await PDFDocument.load(readFileSync('tests/fixtures/geometry.pdf'))
   const { context } = pdf
-  const last = { ...marks[2], QuadPoints: quad.map((value, index) => (index % 2 ? value : value + 300)) }
-  const references = [marks[0], marks[1], last].map((mark) =>
+  const own = { ...marks[2], QuadPoints: quad.map((value, index) => (index % 2 ? value : value + 300)) }
+  const references = [marks[0], marks[1], own, marks[3]].map((mark) =>
     context.register(context.obj({ Type: 'Annot', F: 4, ...mark })),
   )
   pdf.getPage(0).node.set(PDFName.of('Annots'), context.obj(references))
@@ -37,7 +38,7 @@ const readColors = () =>
   viewer.page.evaluate(() => {
     const { canvas, viewport } = PDFViewerApplication.pdfViewer.getPageView(0) ?? {}
     if (!canvas || !viewport) throw new Error('no page')
-    return [150, 310, 450].map((x) => {
+    return [150, 310, 450, 550].map((x) => {
       const place = viewport
         .convertToViewportPoint(x, 410)
         .map((value) => (value * canvas.width) / viewport.width)
@@ -46,9 +47,9 @@ const readColors = () =>
     })
   })
 
-const [GREEN, RED, BLUE, WHITE] = ['0 255 0', '255 0 0', '0 0 255', '255 255 255']
+const [GREEN, RED, BLUE, YELLOW, WHITE] = ['0 255 0', '255 0 0', '0 0 255', '255 255 0', '255 255 255']
 
-test('marks of other programs are drawn, notes too; those of the reader only when it does not show them itself', async () => {
+test('marks of other programs are drawn, also notes and text boxes without an appearance; those of the reader only when it does not show them itself', async () => {
   const exported = await writePdf({
     source: 'sivu',
     annotations: [null, { position: { pageIndex: 0, rects: 5 } }],
@@ -60,7 +61,7 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
     if (message.type() === 'error' && !url.endsWith('favicon.ico')) errors.push(`${url}: ${message.text()}`)
   })
   await viewer.show(exported)
-  expect(await readColors()).toEqual([GREEN, RED, BLUE])
+  expect(await readColors()).toEqual([GREEN, RED, BLUE, YELLOW])
 
   await viewer.page.addInitScript(() =>
     addEventListener('webviewerloaded', () =>
@@ -69,17 +70,18 @@ test('marks of other programs are drawn, notes too; those of the reader only whe
   )
   await viewer.page.reload()
   await viewer.show(exported)
-  expect(await readColors()).toEqual([GREEN, RED, WHITE])
+  expect(await readColors()).toEqual([GREEN, RED, WHITE, YELLOW])
   const annotations = await viewer.page.evaluate(() =>
     PDFViewerApplication.pdfDocument?.getPageAnnotations({ pageIndex: 0 }),
   )
   expect(annotations).toMatchObject([
     { subtype: 'Highlight', rect: [100, 400, 200, 420], quadPoints: quad, color: [0, 1, 0], contents: '' },
     { subtype: 'Text', contents: '注' },
+    { subtype: 'FreeText' },
     { name: 'SivuAnnotation:A:0', isOwn: true },
   ])
 
   await viewer.show(await writePdf({ source: 'another program', annotations: [] }))
-  expect(await readColors()).toEqual([GREEN, RED, BLUE])
+  expect(await readColors()).toEqual([GREEN, RED, BLUE, YELLOW])
   expect(errors).toEqual([])
 })

@@ -35,6 +35,33 @@ const replacements = [
     'this.data.name = dict.has("Name") ? dict.get("Name").name : "Note";',
     'this._setDefaultAppearance({ xref: params.xref, ...noteLook(dict.has("C") ? this.color : null) });',
   ],
+  [
+    'this.appearance = fakeUnicodeFont.createAppearance(this._contents.str, this.rectangle, this.rotation, fontSize, fontColor, strokeAlpha);',
+    `this.appearance = fakeUnicodeFont.createAppearance(this._contents.str, this.rectangle, this.rotation, fontSize, fontColor, strokeAlpha, {
+      alignment: params.dict.get("Q"),
+      background: params.dict.has("C") ? this.color : null,
+      borderWidth: this._noBorderEntries ? 1 : this.borderStyle.width
+    });`,
+  ],
+  [
+    'createAppearance(text, rect, rotation, fontSize, bgColor, strokeAlpha) {',
+    'createAppearance(text, rect, rotation, fontSize, bgColor, strokeAlpha, look) {',
+  ],
+  [
+    'buffer.push("ET", "Q");\n    const appearance = buffer.join("\\n");\n    const appearanceStreamDict = new Dict(this.xref);',
+    `const appearance = (strokeAlpha === 1 ? "" : "/R0 gs ") + drawTextBox({
+      ...look,
+      text,
+      width: w,
+      height: h,
+      fontSize,
+      color: bgColor,
+      fontName: this.fontName.name,
+      measure: (line) => ctx.measureText(line).width,
+      encode: stringToUTF16HexString
+    });
+    const appearanceStreamDict = new Dict(this.xref);`,
+  ],
   // In a damaged document, the pages after a missing one are still there.
   [
     'addPageError(new FormatError("Page dictionary kid reference points to wrong type of object."));\n        break;',
@@ -63,6 +90,7 @@ const replacements = [
 ]
 
 const imports = [
+  ['drawTextBox', 'text-box-look.ts'],
   ['textRequests', 'text-requests.ts'],
   ['hideOwnAnnotations, noteLook, readPageAnnotations, withoutOwnAnnotations', 'page-annotations.ts'],
 ]
