@@ -46,13 +46,16 @@ export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
   )
 })
 
+/** Keeps the popup clear of the annotation, on whichever side it is, so that its handles and ends can be dragged. */
+const HANDLE_ROOM_PX = 10
+
 /** Shows the current version of the annotation, and closes when it is deleted. */
 const AnnotationPopup = observer(({ reader }: { reader: ReaderUIProps }) => {
   const { primaryViewAnnotationPopup: popup, annotations } = reader.state
   const annotation = popup && annotations.find(({ id }) => id === popup.annotation.id)
   if (!annotation) return null
   return (
-    <ViewPopup key={annotation.id} className="annotation-popup" rect={popup.rect}>
+    <ViewPopup key={annotation.id} className="annotation-popup" rect={popup.rect} padding={HANDLE_ROOM_PX}>
       <AnnotationMorePopup
         annotation={annotation}
         curFile={reader.curFile}
