@@ -2,7 +2,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { PDFDocument, PDFHexString, PDFName } from '@cantoo/pdf-lib'
+import { PDFDict, PDFDocument, PDFHexString, PDFName } from '@cantoo/pdf-lib'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import type { ViewerApplication } from '../../base/pdf/viewer-page'
@@ -129,6 +129,78 @@ test('an exported PDF contains each mark once and in its place, and a deleted ma
   expect(storedMarks(app, 'copy')).toHaveLength(4)
   expect(app.output).not.toContain('damaged records')
 })
+
+test('a protected PDF is exported with what is being typed, and returns with the answers of a colleague', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-travel-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const [copy, answer] = [join(folder, 'copy.pdf'), join(folder, 'answer.pdf')]
+  const book = await PDFDocument.load(readFileSync('tests/fixtures/geometry.pdf'))
+  book.encrypt({ userPassword: '', ownerPassword: 'owner', permissions: { annotating: true } })
+  const app = await startApp({
+    documents: [{ name: 'book', pdf: Buffer.from(await book.save()) }],
+    dialogs: [copy, [copy], [answer]],
+  })
+  const { page } = app
+  await page.getByRole('article').filter({ hasText: 'book' }).click()
+  const line = page.frameLocator(SHOWN).getByText('Front matter line 1:').first()
+  const { x, y } = (await line.boundingBox()) as { x: number; y: number }
+  const drag = async (from: number, to: number) => {
+    await page.mouse.move(from, y + 6)
+    await page.mouse.down()
+    await page.mouse.move(to, y + 6, { steps: 5 })
+    await page.mouse.up()
+  }
+  await choose(page, 'Select text to automatically highlight')
+  await drag(x + 1, x + 30)
+  await page.mouse.click(x + 10, y + 6)
+  // The toolbar lies beside a short mark near the edge, and leaves the end of the mark free.
+  const toolbar = (await page.locator('.annotation-popup').first().boundingBox()) as { x: number }
+  await drag(toolbar.x - 10, x + 90)
+  await expect.poll(() => storedMarks(app, 'book')[0]?.text, savedSoon).toMatch(/^Front matter/)
+  await page.mouse.click(x + 10, y + 6)
+  await page.getByRole('button', { name: 'Comment', exact: true }).click()
+  await page.getByPlaceholder('Enter comment').fill('typed, not saved')
+  await choose(page, 'Export PDF')
+  await page.getByText('Exported').waitFor()
+
+  const importNext = async () => {
+    await page.getByRole('tab', { name: 'Home' }).click()
+    await page.getByRole('button', { name: 'Import Document' }).click()
+  }
+  await importNext()
+  const returned = { type: 'highlight', text: expect.stringMatching(/^Front matter/) }
+  await expect
+    .poll(() => storedMarks(app, 'copy'), savedSoon)
+    .toMatchObject([{ ...returned, comments: [{ text: 'typed, not saved' }] }])
+
+  await writeAnswer(copy, answer)
+  await importNext()
+  await expect
+    .poll(() => storedMarks(app, 'answer'), savedSoon)
+    .toMatchObject([
+      { ...returned, comments: [{ text: 'typed, not saved' }, { text: 'I disagree', authorName: 'Eve' }] },
+      { type: 'note', text: 'And this?', isExternal: true },
+    ])
+})
+
+/** Answers the only mark of a PDF and adds a note, as another program does. */
+async function writeAnswer(copy: string, path: string) {
+  const options = { updateMetadata: false, ignoreEncryption: true }
+  const bytes = readFileSync(copy)
+  const { Info } = (await PDFDocument.load(bytes, options)).context.trailerInfo
+  const pdf = await PDFDocument.load(bytes, { ...options, password: '' })
+  pdf.context.trailerInfo.Info = Info // The library loses it.
+  const marks = pdf.getPage(0).node.Annots()
+  const mark = marks?.lookup(0, PDFDict)
+  const contents = mark?.lookup(PDFName.of('Contents'), PDFHexString).decodeText()
+  mark?.set(PDFName.of('Contents'), PDFHexString.fromText(`${contents}\r\rI disagree`))
+  mark?.set(PDFName.of('T'), PDFHexString.fromText('Eve'))
+  const note = { Type: 'Annot', Subtype: 'Text', Rect: [300, 500, 320, 520] }
+  marks?.push(
+    pdf.context.register(pdf.context.obj({ ...note, Contents: PDFHexString.fromText('And this?') })),
+  )
+  writeFileSync(path, await pdf.save())
+}
 
 /** Returns what must be equal in both documents. The sort key determines the place in the list. */
 const placeOf = ({ type, text, color, position, sortIndex }: Mark) => ({

@@ -180,6 +180,7 @@ test('the copy of a protected document allows no more than the document', async 
   const PRINT = 4
   const ANNOTATE = 32
   const source = await PDFDocument.load(geometry)
+  source.setTitle('Grüße')
   source.encrypt({
     userPassword: '',
     ownerPassword: 'owner',
@@ -191,6 +192,7 @@ test('the copy of a protected document allows no more than the document', async 
   const reading = getDocument({ data: bytes, verbosity: VerbosityLevel.ERRORS })
   const copy = await reading.promise
   expect(new Set(await copy.getPermissions())).toEqual(permissions)
+  expect((await copy.getMetadata()).info).toMatchObject({ Title: 'Grüße', Custom: {} })
   const [found] = await (await copy.getPage(1)).getAnnotations()
   expect(found).toMatchObject({ subtype: 'Highlight', contentsObj: { str: 'marked' } })
   await reading.destroy()

@@ -39,12 +39,7 @@ export async function writeAnnotatedPdf({
   looks,
   permissions,
 }: AnnotatedPdf): Promise<Uint8Array> {
-  const pdf = await PDFDocument.load(bytes, {
-    updateMetadata: false,
-    parseSpeed: ParseSpeeds.Fastest,
-    password: '', // A protected document that everybody can open has an empty one.
-    forIncrementalUpdate: true, // This keeps every byte of the document, and so its signatures.
-  })
+  const pdf = permissions ? await loadProtected(bytes) : await PDFDocument.load(bytes, loadOptions)
   const pages = pdf.getPages().map((page, pageIndex): PageOfPdf => {
     const { x, y, width, height } = page.getMediaBox()
     return { pdf, page, pageIndex, box: [x, y, x + width, y + height], earlier: new Map() }
@@ -63,6 +58,22 @@ export async function writeAnnotatedPdf({
   removeUnused(pdf)
   if (permissions) pdf.encrypt(toProtection(permissions))
   return pdf.save({ ...options, rewrite: true })
+}
+
+const loadOptions = {
+  updateMetadata: false,
+  parseSpeed: ParseSpeeds.Fastest,
+  forIncrementalUpdate: true, // This keeps every byte of the document, and so its signatures.
+}
+
+/** Opens a protected document with the empty password that everybody has. */
+async function loadProtected(bytes: Uint8Array): Promise<PDFDocument> {
+  const pdf = await PDFDocument.load(bytes, { ...loadOptions, password: '' })
+  // The library loses the trailer if the table of objects is compressed, but finds it without the password.
+  const locked = await PDFDocument.load(bytes, { ...loadOptions, ignoreEncryption: true })
+  const { Info, ID } = locked.context.trailerInfo
+  Object.assign(pdf.context.trailerInfo, { Info, ID })
+  return pdf
 }
 
 /**
