@@ -1,9 +1,9 @@
 // Runs the system's speech programs to write a spoken text into a file.
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { deburr } from 'es-toolkit'
 import type { Job } from '../common/jobs'
 import { type Program, requireProgram, runProgram } from '../common/programs'
+import { toAscii } from './speakable-text'
 import { powerShellArgs, type Voice } from './voices'
 
 export const FLITE: Program = { name: 'Flite', command: 'flite', licence: 'BSD', debianPackages: 'flite' }
@@ -39,13 +39,6 @@ export async function speakWith(job: Job, { engine, name }: Voice, text: string,
       return run('powershell', powerShellArgs(SPEAK_SAPI), JSON.stringify({ name, path, text }))
   }
 }
-
-/** Flite reads single bytes, so an accent or a curly apostrophe would split its word. */
-const toAscii = (text: string) =>
-  deburr(text)
-    .replace(/[‘’]/g, "'")
-    .replace(/[–—]/g, ', ')
-    .replace(/[^\n -~]/g, ' ')
 
 /** Removes what the programs would read as commands: "[[…]]" in both of them, and control characters in eSpeak. */
 const noCommands = (text: string) => text.replace(/\[{2,}|\]{2,}|[^\P{Cc}\n]/gu, ' ')
