@@ -224,6 +224,8 @@ export const requests = {
   'plugin.ttsGenerate': request<[pluginId: string, speech: TTSGenerateRequest], TTSGenerateReply>(),
   'plugin.ttsCancel': request<[pluginId: string, signalId: string], unknown>(),
   'plugin.ttsParagraphSynthesis': request<[paths: string[], file: TTSParagraphSynthesisOptions], string>(),
+  /** Returns the path of a silent recording, for a paragraph such as "* * *". */
+  'plugin.ttsPause': request<[fileName: string], string>(),
   'plugin.ttsCancelParagraphSynthesis': request<[signalId: string], unknown>(),
   'plugin.downloadWhisperModel': request<
     [model: ModelEntry],

@@ -4,13 +4,13 @@ import { rm } from 'node:fs/promises'
 import { dirname, extname, join, resolve } from 'node:path'
 import { clamp, sumBy } from 'es-toolkit'
 import { z } from 'zod'
+import { hasSpeech } from '../../../base/has-speech'
 import type { PluginContext } from '../../../base/plugin/context'
 import { type AudioFormat, AudioJoiner, isAudioFormat } from '../audio/audio-joiner'
 import { EngineError } from '../errors'
 import { type Job, runJob } from '../jobs'
 import { optional, optionalCallback, optionalLanguage, optionalNumber, optionalText } from '../options'
 import { defaultOutputPath, isFile, placeOutput, prepareOutputFolder, removeOlderThan } from '../output-files'
-import { hasSpeech } from './text-pieces'
 
 const MIN_SPEED = 0.5
 const MAX_SPEED = 2

@@ -1,6 +1,5 @@
 import { cutText } from '../../../base/cut-text'
-
-export const hasSpeech = (text: string): boolean => /[\p{L}\p{N}]/u.test(text)
+import { hasSpeech } from '../../../base/has-speech'
 
 /** Places for a cut, from the best to the worst. A piece ends after the match. */
 const BOUNDARIES = [/[.!?…؟।]["'”’)\]]*\s|[。！？][」』”’）]*|\n\s*\n/g, /[,;:،]\s|[，、；：\n]/g, /\s/g]

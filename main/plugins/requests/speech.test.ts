@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { OperationOptions } from '../../../base/plugin/instance'
@@ -47,6 +47,13 @@ test('earlier outputs are returned unless the request wants a new one', async ()
   })
   expect(await speak({ fileName: 'a' })).toMatchObject({ success: true })
   expect(operations.synthesize).toHaveBeenCalledTimes(2)
+})
+
+test('a pause is silent, and joins speech unchanged', async () => {
+  const path = await ask('ttsPause', 'pause')
+  expect(await probeAudioFormat(path)).toEqual({ sampleRate: 16_000, channels: 1, codec: 'pcm_s16le' })
+  const samples = readFileSync(path).subarray(-32_000)
+  expect(samples.every((byte) => byte === 0)).toBe(true)
 })
 
 test('a failed synthesis leaves no file that a later request would reuse', async () => {

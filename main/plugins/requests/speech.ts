@@ -15,7 +15,7 @@ import {
   requireName,
 } from '../../host'
 import type { AppWindow } from '../../platform'
-import { convertToWav, mergeAudioSegments, probeAudioSampleRate } from '../audio'
+import { convertToWav, mergeAudioSegments, probeAudioSampleRate, writeSilence } from '../audio'
 import { callPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
 import { getPluginsConfig } from '../manager'
@@ -23,6 +23,8 @@ import { callOperation } from './operations'
 import { progressPusher } from './progress'
 
 const DEFAULT_FORMAT = 'wav'
+/** Long enough to be heard as the end of a scene. */
+const PAUSE_SECONDS = 2
 
 /** The running merges of audio files by signal id. */
 const runningJoins = new Map<string, AbortController>()
@@ -58,6 +60,12 @@ export const speechRequests: RequestGroup = ({ window }) => ({
     } finally {
       if (runningJoins.get(signalId) === stop) runningJoins.delete(signalId)
     }
+  },
+
+  async 'plugin.ttsPause'(fileName) {
+    const output = join(await ensureSpeechFolder(), audioFileName(fileName, DEFAULT_FORMAT))
+    await writeSilence(output, PAUSE_SECONDS)
+    return output
   },
 
   async 'plugin.ttsCancelParagraphSynthesis'(signalId) {

@@ -26,6 +26,7 @@ function attempt(config: object = {}, answers: Answers = {}) {
       newFile: true,
       data: make(`/temp/tts/${fileName}.wav`),
     }),
+    'plugin.ttsPause': (fileName) => make(`/temp/tts/${fileName}.wav`),
     'plugin.ttsParagraphSynthesis': () => make('/temp/tts/joined.wav'),
     'plugin.ttsCancel': () => true,
     'plugin.ttsCancelParagraphSynthesis': () => undefined,
@@ -89,6 +90,17 @@ test('a cancel names what runs at the moment, and ends the pause and the join', 
   endJoin(inJoin.make('/temp/tts/late.wav'))
   await expect(joining).rejects.toThrow('abort')
   expect([inJoin.existing.size, inJoin.documents]).toEqual([0, []])
+})
+
+test('a paragraph without words becomes a pause', async () => {
+  const { result, calls, documents } = attempt({
+    paragraphs: [paragraph('one'), paragraph('* * *'), paragraph('two')],
+  })
+  await result()
+  const [, pieces] = calls('ttsParagraphSynthesis')[0] ?? []
+  expect(pieces).toEqual(['one', '* * *', 'two'].map((id) => expect.stringContaining(`/${id}-`)))
+  expect([calls('ttsGenerate').length, documents.length]).toEqual([2, 1])
+  await expect(attempt({ paragraphs: [paragraph('* * *')] }).result()).rejects.toThrow('no text to speak')
 })
 
 test('only pieces of an earlier attempt are used again or deleted with the task, whatever a stored task names', async () => {

@@ -1,5 +1,6 @@
 import { delay } from 'es-toolkit'
 import { CodedError, restoreError } from '../../../base/errors/coded-error'
+import { hasSpeech } from '../../../base/has-speech'
 import { isRecord, textOf } from '../../../base/values'
 import type { TTSGenerateRequest } from '../../../bridge/plugins'
 import type { Sivu } from '../../common/host'
@@ -63,7 +64,7 @@ async function speakParagraphs(attempt: TaskAttempt, services: TaskServices) {
   const { task, signal, update } = attempt
   const { host } = services
   const paragraphs = paragraphsOf(task.config)
-  if (!paragraphs.length) throw new CodedError('speechTextMissing', {})
+  if (!paragraphs.some(({ text }) => hasSpeech(text))) throw new CodedError('speechTextMissing', {})
   const pieces = await keptPieces(host, task.config)
   const keepPieces = (paragraphAudioFiles: string[]) =>
     update({ config: { ...task.config, paragraphAudioFiles } })
@@ -89,6 +90,7 @@ async function speakParagraph(attempt: TaskAttempt, host: Sivu, paragraph: Parag
   const { id, text, ttsSettings } = paragraph
   const { pluginId, voiceName: _, ...voice } = ttsSettings
   try {
+    if (!hasSpeech(text)) return await host.plugin.ttsPause(temporaryName(id))
     return await speak(attempt, host, textOf(pluginId), {
       ...voice,
       text,
