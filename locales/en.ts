@@ -1653,4 +1653,5 @@ export const enLocale = {
   sivu5436: 'Something is not saved yet, or files are still being imported. Please try again later.',
   sivu5438: "The service's content filter ended the answer.",
   sivu5439: "The service's address is not valid. It must begin with https:// or http://.",
+  sivu5440: 'This file has no sound',
 }

@@ -1614,4 +1614,5 @@ export const zhTwLocale: LocaleTable = {
   sivu5436: '仍有內容未儲存，或檔案仍在匯入。請稍後重試。',
   sivu5438: '服務的內容過濾器中斷了回答。',
   sivu5439: '服務位址無效，應以 https:// 或 http:// 開頭。',
+  sivu5440: '此檔案沒有聲音',
 }

@@ -1615,4 +1615,5 @@ export const zhLocale: LocaleTable = {
   sivu5436: '仍有内容未保存，或文件仍在导入。请稍后重试。',
   sivu5438: '服务的内容过滤器中断了回答。',
   sivu5439: '服务地址无效，应以 https:// 或 http:// 开头。',
+  sivu5440: '该文件没有声音',
 }

@@ -64,6 +64,7 @@ export const errorMessages = {
   // Recordings
   audioLengthUnknown: () => '无法获取音频时长',
   audioRateUnknown: () => '无法获取音频采样率',
+  noSoundTrack: () => 'The file has no sound',
   noSubtitlesToExport: () => '当前视频暂无可导出的字幕',
   noSubtitlesDrawn: () => '未生成可用的字幕贴图资源',
   noVideoEncoder: () => '当前 ffmpeg 未检测到可用的视频编码器',

@@ -63,5 +63,14 @@ export const readFrame = (video: string): Promise<Buffer> =>
 /** The format that speech recognition needs. */
 const SPEECH_FORMAT = '-ar 16000 -ac 1 -c:a pcm_s16le -f wav'.split(' ')
 
-const convertToWav = (source: string, target: string): Promise<void> =>
-  placeFile(target, (path) => ffmpeg.run([...mediaInput(source), ...SOUND_IN_TIME, ...SPEECH_FORMAT, path]))
+async function convertToWav(source: string, target: string): Promise<void> {
+  try {
+    await placeFile(target, (path) =>
+      ffmpeg.run([...mediaInput(source), ...SOUND_IN_TIME, ...SPEECH_FORMAT, path]),
+    )
+  } catch (error) {
+    const { streams } = await ffmpeg.probe(source).catch(() => Promise.reject(error))
+    if (streams.some(({ codec_type }) => codec_type === 'audio')) throw error
+    throw new CodedError('noSoundTrack', {}, { cause: error })
+  }
+}

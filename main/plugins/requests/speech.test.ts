@@ -50,7 +50,7 @@ test('earlier outputs are returned unless the request wants a new one', async ()
 })
 
 test('a pause is silent, and joins speech unchanged', async () => {
-  const path = await ask('ttsPause', 'pause')
+  const path = String(await ask('ttsPause', 'pause'))
   expect(await probeAudioFormat(path)).toEqual({ sampleRate: 16_000, channels: 1, codec: 'pcm_s16le' })
   const samples = readFileSync(path).subarray(-32_000)
   expect(samples.every((byte) => byte === 0)).toBe(true)

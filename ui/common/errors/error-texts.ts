@@ -63,6 +63,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   // Recordings
   audioLengthUnknown: ['sivu3962', '无法获取音频时长'],
   audioRateUnknown: ['sivu3963', '无法获取音频采样率'],
+  noSoundTrack: ['sivu5440', '该文件没有声音'],
   noSubtitlesDrawn: ['sivu3106', '未生成可用的字幕贴图资源'],
   noSubtitlesToExport: ['sivu3102', '当前视频暂无可导出的字幕'],
   noVideoEncoder: ['sivu3104', '当前 ffmpeg 未检测到可用的视频编码器'],
