@@ -2,6 +2,10 @@
 export const cutText = (text: string, length: number): string =>
   text.slice(0, isHalved(text, length) ? length - 1 : length)
 
+/** Returns the beginning of a text that fits into so many bytes of UTF-8, in which file systems limit their names. */
+export const cutTextToBytes = (text: string, maxBytes: number): string =>
+  text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(maxBytes)).read)
+
 /** Returns the end of a text. It never begins with half a character. */
 export const cutTextFromEnd = (text: string, length: number): string => {
   const start = Math.max(0, text.length - length)

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { copyFile, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { cutTextToBytes } from '../../base/cut-text'
 import type { Job } from './jobs'
 
 const MAX_NAME_BYTES = 200 // File systems allow 255, and callers add file extensions.
@@ -71,8 +72,7 @@ export async function removeOlderThan(folder: string, ageMs: number): Promise<vo
 /** Turns a text from a site, a document or a model into a file name that is valid on every system. */
 export function plainName(text: string | undefined, fallback: string): string {
   const cleaned = (text ?? '').replace(/[\p{Cc}/\\:*?"<>|\s]+/gu, ' ').replace(/^[. ]+/, '')
-  const { read } = new TextEncoder().encodeInto(cleaned, new Uint8Array(MAX_NAME_BYTES))
-  const name = cleaned.slice(0, read).replace(/[. ]+$/, '')
+  const name = cutTextToBytes(cleaned, MAX_NAME_BYTES).replace(/[. ]+$/, '')
   return /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(name) ? `_${name}` : name || fallback
 }
 

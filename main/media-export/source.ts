@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs'
 import { basename, extname, isAbsolute } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { cutTextToBytes } from '../../base/cut-text'
 import { CodedError } from '../../base/errors/coded-error'
 import type { MediaExportPayload } from '../../bridge/media-export'
 
@@ -24,10 +25,13 @@ export function resolveLocalMediaPath(source: string): string | undefined {
   }
 }
 
+const MAX_NAME_BYTES = 200 // File systems allow 255, and the callers add an ending.
+
 /** Returns the beginning of the file name that the dialog proposes. */
 export function resolveExportBaseName(mediaPath: string, sourceFileName = ''): string {
   const name = sourceFileName.trim()
-  return withoutExtension(name) || name || withoutExtension(basename(mediaPath))
+  const title = withoutExtension(name) || name || withoutExtension(basename(mediaPath))
+  return cutTextToBytes(title, MAX_NAME_BYTES).trim()
 }
 
 const withoutExtension = (name: string) => name.slice(0, name.length - extname(name).length).trim()

@@ -1,6 +1,7 @@
 // Names the folders and files of a backup. Workspaces and documents are named by the user, so names may be empty, equal
 // or not allowed for files.
 import { extname } from 'node:path'
+import { cutTextToBytes } from '../../../base/cut-text'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
 import { cleanFileName } from '../disk/host-files'
 
@@ -62,6 +63,5 @@ const isUsable = (name: string) =>
 
 function cleanName(name: string): string {
   const plain = cleanFileName(name.replace(/\p{Cc}/gu, ' '))
-  const { read } = new TextEncoder().encodeInto(plain, new Uint8Array(MAX_NAME_BYTES))
-  return plain.slice(0, read).replace(/^[.\s]+|[.\s]+$/g, '')
+  return cutTextToBytes(plain, MAX_NAME_BYTES).replace(/^[.\s]+|[.\s]+$/g, '')
 }

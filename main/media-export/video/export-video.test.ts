@@ -32,7 +32,11 @@ afterAll(async () => {
 const window = new FakeWindow(1, { page: '', title: '', size: { width: 1, height: 1 } })
 let chosenPath = ''
 const requests = mediaExportRequests({
-  platform: { ...new FakePlatform(), hiddenPages, dialogs: { save: async () => chosenPath } } as never,
+  platform: {
+    ...new FakePlatform(),
+    hiddenPages,
+    dialogs: { save: async ({ defaultPath = '' }) => chosenPath || at(defaultPath) },
+  } as never,
   window,
 }) as Required<Handlers>
 
@@ -163,6 +167,18 @@ test('a film that cannot be read fails with the reason, and replaces nothing', a
     reason: expect.objectContaining({ code: 'recordingDamaged' }),
   })
   expect(readFileSync(at('earlier.mp4'), 'utf8')).toBe('earlier')
+})
+
+test('a long title is shortened for the file, and a name that is too long fails before the film is written', async () => {
+  await makeFilm(at('talk.mp4'), ...H264_AAC)
+  const payload = { ...payloadOf('talk.mp4'), sourceFileName: '長い題名'.repeat(30) }
+  expect(await exportTo('長'.repeat(90), payload, 'long')).toMatchObject({ success: false })
+  expect(progressOf('long')).toEqual([])
+  chosenPath = ''
+  expect(await requests['file.exportVideoWithSubtitles'](payload, { mode: 'fast' })).toMatchObject({
+    success: true,
+    filePath: expect.stringMatching(/\/(長い題名){16}長い_subtitled\.mp4$/),
+  })
 })
 
 test('a film is never replaced by its own export', async () => {

@@ -68,7 +68,13 @@ const chooseSubtitledVideoPath = (dialogs: Dialogs, source: string, sourceFileNa
   })
 
 async function isSameFile(source: string, target: string): Promise<boolean> {
-  const [one, other] = await Promise.all([stat(source), stat(target).catch(() => undefined)])
+  const [one, other] = await Promise.all([
+    stat(source),
+    stat(target).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error // Such as a name that is too long, which would fail only after the export.
+      return undefined
+    }),
+  ])
   return one.dev === other?.dev && one.ino === other.ino
 }
 

@@ -221,8 +221,11 @@ it('on Windows texts are not part of the script', async () => {
   })
 })
 
-it('a title with a slash in it is proposed as one name', () => {
-  expect(placeOf('AC/DC live.srt')).toEqual({ folder: homedir(), name: 'AC-DC live.srt' })
+it.each([
+  ['AC/DC live.srt', 'AC-DC live.srt'],
+  [`${'長'.repeat(90)}.zip`, `${'長'.repeat(78)}.zip`],
+])('the title %s is proposed as a valid name', (title, name) => {
+  expect(placeOf(title)).toEqual({ folder: homedir(), name })
 })
 
 function recorder(...results: Partial<ProgramResult>[]) {
