@@ -6,13 +6,17 @@ import { join } from 'node:path'
 import { toTimestamp } from '../../base/subtitles/times'
 import type { TranscriptItem } from '../../base/subtitles/types'
 
-/** Returns a test picture with a tone, or the tone alone. `ext` chooses the format. */
+/**
+ * Returns a test picture with a tone, or the tone alone. `ext` chooses the format, and `startsAt` the second at which the
+ * recording's own time begins.
+ */
 export function makeRecording({
   seconds = 10,
   size = '640x360',
   ext = '.mp4',
   hasPicture = true,
   isPlain = false,
+  startsAt = 0,
 } = {}): Buffer {
   const folder = mkdtempSync(join(tmpdir(), 'recording-'))
   try {
@@ -28,6 +32,7 @@ export function makeRecording({
     execFileSync('ffmpeg', [
       ...['-v', 'error', ...(hasPicture ? picture : []), ...tone],
       ...(hasPicture ? encoders : []),
+      ...['-output_ts_offset', String(startsAt)],
       path,
     ])
     return readFileSync(path)

@@ -175,10 +175,12 @@ test('a long title is shortened for the file, and a name that is too long fails 
   expect(await exportTo('長'.repeat(90), payload, 'long')).toMatchObject({ success: false })
   expect(progressOf('long')).toEqual([])
   chosenPath = ''
-  expect(await requests['file.exportVideoWithSubtitles'](payload, { mode: 'fast' })).toMatchObject({
-    success: true,
-    filePath: expect.stringMatching(/\/(長い題名){16}長い_subtitled\.mp4$/),
-  })
+  expect(await requests['file.exportVideoWithSubtitles'](payload, { mode: 'fast' }, undefined)).toMatchObject(
+    {
+      success: true,
+      filePath: expect.stringMatching(/\/(長い題名){16}長い_subtitled\.mp4$/),
+    },
+  )
 })
 
 test('a film is never replaced by its own export', async () => {

@@ -4,6 +4,7 @@ import { computed } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo, useRef } from 'react'
 import { CueTimeline } from '../../../base/subtitles/cue-timeline'
+import { timeToSeconds } from '../../../base/subtitles/times'
 import { spanOf } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
 import { textOf } from '../../../base/values'
@@ -59,7 +60,12 @@ export const TranscriptList = observer(({ session, playback }: TranscriptListPro
       </p>
     )
   return (
-    <div ref={scroller} className={css.scroller} onScroll={noteScroll}>
+    <div
+      ref={scroller}
+      className={css.scroller}
+      data-hours={timeToSeconds(transcript.at(-1)?.timestamps.from ?? '') >= 3600 || undefined}
+      onScroll={noteScroll}
+    >
       <VirtualRows rows={rows}>
         {(index) => (
           <TranscriptRow
