@@ -108,11 +108,11 @@ test.each([
 
 test.each([
   ['plain', undefined],
-  ['limit', 'answerTooLong'],
-  ['filter', 'answerFiltered'],
-  ['refuse', 'modelRefusedToAnswer'],
-])('%s: the reply says why the answer has ended early, if it has', async (model, code) => {
-  expect((await ask(model)).earlyEnd?.code).toBe(code)
+  ['limit', { code: 'answerTooLong', values: {} }],
+  ['filter', { code: 'answerFiltered', values: {} }],
+  ['refuse', { code: 'modelRefusedToAnswer', values: {}, detail: 'I cannot help with that.' }],
+])('%s: the reply says why the answer has ended early, if it has', async (model, reason) => {
+  expect((await ask(model)).earlyEnd).toEqual(reason)
 })
 
 test('a model that refuses the usual form is asked once more in a plain one', async () => {

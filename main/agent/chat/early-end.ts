@@ -15,7 +15,7 @@ export function earlyEndOf({ choices }: Record<string, unknown>): ErrorReason | 
   if (!isRecord(choice)) return undefined
   const message = choice.delta ?? choice.message
   const refusal = isRecord(message) && textOf(message.refusal)
-  if (refusal) return { code: 'modelRefusedToAnswer', values: {} }
+  if (refusal) return { code: 'modelRefusedToAnswer', values: {}, detail: refusal }
   const reason = textOf(choice.finish_reason)
   return Object.hasOwn(REASONS, reason) ? REASONS[reason] : undefined
 }
