@@ -21,16 +21,16 @@ test('the last choice stays selected when it can not be used; only the user chan
   const services = [other, fakeService]
   const { choice, updateSetting } = choiceOf(services, { agentChatCached: cached })
   await choice.load()
-  expect([choice.serviceId, choice.enableAI]).toEqual(['own', true])
+  expect([choice.serviceId, refusalOf(choice)]).toEqual(['own', undefined])
 
   fakeService.apiKey = ' '
   await choice.load()
   fakeService.apiKey = 'key'
-  expect([choice.serviceId, choice.enableAI]).toEqual(['own', false])
+  expect([choice.serviceId, refusalOf(choice)]).toEqual(['own', expect.anything()])
   expect(updateSetting).not.toHaveBeenCalled()
 
   choice.choose('own', 'unknown')
-  expect([choice.enableAI, updateSetting.mock.calls]).toEqual([false, []])
+  expect([refusalOf(choice), updateSetting.mock.calls]).toEqual([expect.anything(), []])
   choice.choose('own', 'model')
   expect(updateSetting).toHaveBeenCalledExactlyOnceWith('agentChatCached', cached)
 })
@@ -50,10 +50,10 @@ test('services that change are listed anew', async () => {
   const { choice } = choiceOf(services)
   const disconnect = choice.connect()
   await vi.waitFor(() => expect(choice.isLoaded).toBe(true))
-  expect(choice.enableAI).toBe(false)
+  expect(refusalOf(choice)).toBeDefined()
   services.push(fakeService)
   eventBus.emit(customEvents.agentServicesUpdated, {})
-  await vi.waitFor(() => expect(choice.enableAI).toBe(true))
+  await vi.waitFor(() => expect(refusalOf(choice)).toBeUndefined())
   disconnect()
 })
 

@@ -2,7 +2,6 @@
 import { computed, makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import {
   type AgentService,
-  canUseServiceWithApiKey,
   getServiceModelsByType,
   listSelectableServices,
   normalizeQARetrievalSettings,
@@ -43,7 +42,6 @@ export class ServiceChoice {
       modelId: observableRef,
       isLoaded: observableRef,
       usable: computed,
-      enableAI: computed,
       retrieval: computed,
     })
   }
@@ -79,17 +77,6 @@ export class ServiceChoice {
   /** Whether no service supports agent mode, but one supports normal mode. */
   get needsNormalMode(): boolean {
     return this.usable.length === 0 && this.#usableIn('service').length > 0
-  }
-
-  /** Whether a question can be sent with the current choice. */
-  get enableAI(): boolean {
-    const { service, model } = this.chosen
-    return (
-      Boolean(service && model) &&
-      service?.available !== false &&
-      canUseServiceWithApiKey(service) &&
-      supportsMode(this.mode, service, model)
-    )
   }
 
   get chosen() {
