@@ -91,4 +91,12 @@ test('contents, chart, footnote and wide table of a Word file are drawn, with it
       .locator('section')
       .evaluateAll((pages) => pages.some((one) => one.scrollWidth > one.clientWidth + 1))
   await expect.poll(isCut).toBe(false)
+
+  await page.evaluate(() => SIVU.setting.changeSetting('themeSource', 'dark'))
+  const filterOfPage = () =>
+    drawn
+      .locator('section')
+      .first()
+      .evaluate((one) => getComputedStyle(one).filter)
+  await expect.poll(filterOfPage).toContain('invert')
 })
