@@ -13,7 +13,7 @@ import {
   marksOf,
   openBook,
 } from '../books/book-steps'
-import { makeBook, paragraphs, sampleBook } from '../books/make-book'
+import { makeBook, PICTURE, paragraphs, sampleBook } from '../books/make-book'
 
 const chapters = [paragraphs('A', 40), paragraphs('B', 40)]
 const plain = await makeBook({ chapters })
@@ -53,6 +53,11 @@ const app = shareApp({
       chapters: [
         `<table><tr><td width="1%">9.10.</td><td>${'Why is the sky blue? '.repeat(20)}</td></tr></table>`,
       ],
+    }),
+    wide: await makeBook({
+      chapters: ['<p><img width="2400" height="100" src="wide.png" alt=""/></p>'],
+      css: 'p { text-indent: 6em } img { margin: 0 1em }',
+      files: { 'wide.png': PICTURE },
     }),
     'no-contents': await makeBook({ chapters, files: { 'nav.xhtml': '' } }),
   }).map(([name, epub]) => ({ name, epub })),
@@ -175,6 +180,24 @@ test('a number beside a long text keeps its digits on one line', async () => {
         return new Set([...range.getClientRects()].map(({ bottom }) => bottom)).size
       })
   await expect.poll(countLines).toBe(1)
+  await closeTab()
+})
+
+test('a wide picture in an indented paragraph fits on its page', async () => {
+  const { page } = app()
+  await openBook(page, 'wide')
+  const readWidths = () =>
+    chapterOf(page)
+      .locator('img')
+      .evaluate((picture) => {
+        const { innerWidth = 0, frameElement } = picture.ownerDocument.defaultView ?? {}
+        const pageWidth = frameElement?.closest('.epub-container')?.clientWidth
+        return {
+          isCut: picture.getBoundingClientRect().right > innerWidth,
+          pages: innerWidth / (pageWidth ?? 1),
+        }
+      })
+  await expect.poll(readWidths).toEqual({ isCut: false, pages: 1 })
   await closeTab()
 })
 
