@@ -1,4 +1,5 @@
 // Builds the prompt with which a chat model translates a list of texts.
+import { MARK_INSTRUCTION, marksIn } from './marks'
 
 export interface TranslationInstructions {
   /** A language code or name, which is passed to the model unchanged. */
@@ -22,10 +23,12 @@ export function buildTranslationPrompt(
     source === 'auto'
       ? 'Detect the source language automatically.'
       : `The source language is ${source}. Do not auto-detect a different source language.`
+  const hasMarks = texts.some((text) => marksIn(text).length)
+  const allConstraints = [constraints, hasMarks && MARK_INSTRUCTION].filter(Boolean).join('\n\n')
   const user = [
     `Translate the \`text\` field of each object in the input JSON array into ${target}.`,
     sourceSentence,
-    constraints && `Additional constraints:\n${constraints}`,
+    allConstraints && `Additional constraints:\n${allConstraints}`,
     'Strict rules:',
     '1. Return only a JSON array—no Markdown fences or commentary.',
     '2. Output length must match input; preserve order.',

@@ -1,10 +1,11 @@
 // Collects the paragraphs to translate. They keep only what typesetting needs, since a whole book is in memory at once.
+
+import { markOf } from '../../base/translation/marks'
 import { areaOf, areNear } from '../common/pages/box'
 import { glyphsOf } from '../common/pages/layout/roles'
 import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
-import { markOf } from './marks'
 import type { Flow, Paragraph, Part } from './model'
 import { holdsRule } from './rewrite/cuts'
 import type { PageRewrite } from './rewrite/page-rewrite'

@@ -3,6 +3,7 @@ import { uniq } from 'es-toolkit'
 import { JobLimit } from '../../base/job-limit'
 import type { CompletionRequest } from '../../base/plugin/host-tools'
 import { retryOnRateLimit } from '../../base/rate-limit'
+import { withSourceMarks } from '../../base/translation/marks'
 import {
   buildTranslationPrompt,
   splitTranslateInputsByChars,
@@ -15,7 +16,6 @@ import { messageOf } from '../../base/values'
 import { EngineError } from '../common/errors'
 import type { Job } from '../common/jobs'
 import type { KeptTranslations } from './kept-translations'
-import { MARK_INSTRUCTION, marksIn, withSourceMarks } from './marks'
 import { texts } from './texts'
 
 interface TranslationTask extends TranslationInstructions, Pick<CompletionRequest, 'serviceId' | 'modelId'> {
@@ -75,9 +75,7 @@ async function translateBatch(job: Job, batch: string[], task: TranslationTask) 
 }
 
 async function ask({ context, signal }: Job, batch: string[], task: TranslationTask): Promise<string> {
-  const hasMarks = batch.some((text) => marksIn(text).length)
-  const constraints = [task.constraints, hasMarks && MARK_INSTRUCTION].filter(Boolean).join('\n\n')
-  const { system, user } = buildTranslationPrompt(batch, { ...task, constraints })
+  const { system, user } = buildTranslationPrompt(batch, task)
   const { serviceId, modelId } = task
   const messages = [{ role: 'user' as const, content: user }]
   const request = { serviceId, modelId, system, messages, temperature: TRANSLATION_TEMPERATURE }

@@ -23,7 +23,9 @@ import { newFolder } from '../plugins/plugin-page'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 const FIRST_CHAPTER = `<h1>Lens</h1><p id="picture">A &lt;b&gt; &amp; <img src="lens.png" alt=""/> c</p>
-  <blockquote><p>Quoted</p> <p>Twice</p></blockquote><ul><li>Item</li></ul>${paragraphs('A', 30)}`
+  <blockquote><p>Quoted</p> <p>Twice</p></blockquote><ul><li>Item</li></ul>${paragraphs('A', 30)}
+  <table id="table"><tr><td>Cell</td><td>12</td></tr></table>
+  <ul id="index"><li><a href="c1.xhtml">Entry</a><ul><li>Part</li></ul></li></ul>`
 
 async function startService() {
   const service = await startChatService()
@@ -69,6 +71,8 @@ test('a translation continues after a failure, is read in three modes and is exp
   await expect.poll(() => picture.textContent()).toBe('译：A <b> & c')
   expect(await picture.locator('img').evaluate((image: HTMLImageElement) => image.offsetWidth)).toBe(1)
   expect(await chapter.locator('blockquote').textContent()).toBe('译：Quoted 译：Twice')
+  expect(await chapter.locator('#table').textContent()).toBe('译：Cell12')
+  expect(await chapter.locator('#index').innerText()).toBe('译：Entry\n译：Part')
   expect(await marksOf(page).count()).toBe(0)
   await expectOnPage(reading)
   await chooseMode('Original')

@@ -1,7 +1,7 @@
 // Cuts a translation into the pieces between which a line may break, and measures them.
 import { createCanvas } from '@napi-rs/canvas'
 import { escapeRegExp } from 'es-toolkit'
-import { MARK } from '../marks'
+import { MARK } from '../../../base/translation/marks'
 import type { Paragraph } from '../model'
 import type { Cut } from '../rewrite/cuts'
 import { FaceChooser } from './faces'

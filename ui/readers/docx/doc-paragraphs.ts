@@ -1,9 +1,9 @@
 // The paragraphs of a drawn Word file, and their translations in place.
 import { maxBy } from 'es-toolkit'
 import { md5 } from 'js-md5'
-import { collapseSpace } from '../../../base/cut-text'
 import type { ReadingMode } from '../../translation'
-import { findTextBlocks, TRANSLATION_COLOR } from '../text-blocks'
+import { blockText, buildTranslation } from '../block-text'
+import { findTextBlocks, ownTextNodes, TRANSLATION_COLOR } from '../text-blocks'
 
 export const TRANSLATED_CLASS = 'translated-item'
 const ID_ATTRIBUTE = 'paragraph-id'
@@ -44,9 +44,11 @@ export class DocParagraph {
 export function extractDocParagraphs(root: Element): DocParagraph[] {
   const paragraphs = new Map<string, DocParagraph>()
   for (const element of findTextBlocks(root)) {
+    const text = blockText(element)
+    if (!text) continue
     // The id must not depend on how a character is drawn, because stored translations are found by it.
-    const id = md5(textWithLineBreaks(element, { asInFile: true }).trim())
-    const paragraph = paragraphs.get(id) ?? new DocParagraph(id, collapseSpace(textWithLineBreaks(element)))
+    const id = md5(textInFile(element).trim())
+    const paragraph = paragraphs.get(id) ?? new DocParagraph(id, text)
     paragraph.elements.push(element)
     paragraphs.set(id, paragraph)
     element.setAttribute(ID_ATTRIBUTE, id)
@@ -58,30 +60,37 @@ export function extractDocParagraphs(root: Element): DocParagraph[] {
  * Returns the text with line breaks and without furigana. `innerText` would do the same, but needs the layout of the
  * whole document.
  */
-function textWithLineBreaks(element: HTMLElement, { asInFile = false } = {}): string {
+function textInFile(element: HTMLElement): string {
   const special = 'br, rt, [data-source]'
   if (!element.querySelector(special)) return element.textContent
   const copy = element.cloneNode(true) as HTMLElement
   for (const part of copy.querySelectorAll<HTMLElement>(special)) {
     if (part.localName === 'br') part.replaceWith('\n')
     else if (part.localName === 'rt') part.remove()
-    else if (asInFile) part.textContent = part.dataset.source ?? ''
+    else part.textContent = part.dataset.source ?? ''
   }
   return copy.textContent
 }
 
 /**
- * Replaces the text of a paragraph. Only text nodes change, so that pictures, formulas and the targets of links stay.
- * Returns a function that restores the original.
+ * Replaces the text of a paragraph. Its pictures stay where they are, while formulas and links go where the translation
+ * has them. Returns a function that restores the original.
  */
 function replaceText(element: HTMLElement, translation: string): () => void {
-  const nodes = ownTextNodes(element)
-  const main = mainTextNode(nodes)
+  const main = mainTextNode(element)
   if (!main) return () => {}
-  const originals = nodes.map((node) => [node, node.data] as const)
-  for (const node of nodes) node.data = node === main ? translation : ''
+  const translated = [...buildTranslation(element, translation, { isAlone: true }).childNodes]
+  const originals = ownTextNodes(element).map((node) => [node, node.data] as const)
+  const formulas = ownFormulas(element)
+  for (const [node] of originals) node.data = ''
+  for (const { style } of formulas) style.display = 'none'
+  const hasLinks = translated.some((node) => node.nodeName === 'A')
+  const place = (hasLinks && main.parentElement?.closest('a')) || main
+  place.after(...translated)
   element.toggleAttribute('data-replaced', true)
   return () => {
+    for (const node of translated) node.remove()
+    for (const { style } of formulas) style.display = ''
     for (const [node, text] of originals) node.data = text
     element.removeAttribute('data-replaced')
   }
@@ -89,13 +98,13 @@ function replaceText(element: HTMLElement, translation: string): () => void {
 
 /** Adds the translation below the original. Returns a function that removes it. */
 function appendTranslation(element: HTMLElement, translation: string): () => void {
-  const model = mainTextNode(ownTextNodes(element))?.parentElement?.closest('span')
+  const model = mainTextNode(element)?.parentElement?.closest('span')
   if (!model) return () => {}
   const run = model.cloneNode() as HTMLElement
   run.removeAttribute('id')
   run.removeAttribute('lang')
   run.style.color = TRANSLATION_COLOR
-  run.textContent = translation
+  run.append(buildTranslation(element, translation, { isAlone: false }))
   const item = element.ownerDocument.createElement('p')
   item.className = TRANSLATED_CLASS
   item.dir = 'auto'
@@ -105,24 +114,20 @@ function appendTranslation(element: HTMLElement, translation: string): () => voi
   return () => item.remove()
 }
 
-/**
- * Returns the text nodes of a paragraph. Leaves out formulas, and text boxes, whose paragraphs have translations of
- * their own.
- */
-function ownTextNodes(element: Element): Text[] {
-  return [...element.childNodes].flatMap((node) => {
-    if (node.nodeType === Node.TEXT_NODE) return [node as Text]
-    if (node.nodeType !== Node.ELEMENT_NODE) return []
-    return (node as Element).matches(`math, [${ID_ATTRIBUTE}]`) ? [] : ownTextNodes(node as Element)
-  })
-}
+/** Returns the formulas outside text boxes, whose paragraphs have translations of their own. */
+const ownFormulas = (element: Element) =>
+  [...element.querySelectorAll<MathMLElement>('math')].filter(
+    (formula) => formula.closest(`[${ID_ATTRIBUTE}]`) === element,
+  )
 
 /**
  * Returns the text node whose style the translation gets: the longest, and one in a link only if there is no other
  * text.
  */
-function mainTextNode(nodes: Text[]): Text | undefined {
-  const written = nodes.filter(({ data }) => data.trim())
+function mainTextNode(element: Element): Text | undefined {
+  const written = ownTextNodes(element).filter(
+    ({ data, parentElement }) => data.trim() && !parentElement?.closest('math'),
+  )
   const plain = written.filter(({ parentElement }) => !parentElement?.closest('a, sup, sub'))
   return maxBy(plain.length ? plain : written, ({ length }) => length)
 }

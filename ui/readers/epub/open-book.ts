@@ -1,6 +1,7 @@
 // One book in its tab. Connects its pages, its annotations and its translations, and stores its reading position and
 // its cover.
 import { reaction } from 'mobx'
+import { findTranslationLanguage } from '../../../base/translation/languages'
 import { getLocalFileUrl } from '../../common/addresses'
 import { toDataUrl } from '../../common/data-url'
 import { host } from '../../common/host'
@@ -122,7 +123,9 @@ export class OpenBook {
 
   #applyReadingMode({ chapter, content }: DrawnChapter): boolean {
     const { translation } = this
-    return applyChapterReadingMode(content, translation.mode ?? 'original', translation.textsOf(chapter.id))
+    const language = findTranslationLanguage(translation.params?.lang ?? '')?.tag
+    const texts = translation.textsOf(chapter.id)
+    return applyChapterReadingMode(content, translation.mode ?? 'original', texts, language)
   }
 
   async #saveBookCover({ dataStore }: Stores) {

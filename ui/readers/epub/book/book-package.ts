@@ -46,6 +46,10 @@ export class BookPackage {
     return isRightToLeft ? 'rtl' : 'ltr'
   }
 
+  get language(): string | undefined {
+    return this.book.packaging.metadata.language
+  }
+
   get coverPath(): string {
     return this.#pathOf(this.book.packaging.coverPath)
   }

@@ -1,5 +1,6 @@
-// Creates a chapter for the exported copy, with the translation at the end of each block.
-import { findTextBlocks, TRANSLATION_COLOR } from '../../text-blocks'
+// Creates a chapter for the exported copy, with the translation behind the text of each block.
+import { buildTranslation } from '../../block-text'
+import { findTextBlocks, findTranslationPlace, TRANSLATION_COLOR } from '../../text-blocks'
 import { parseChapter, XHTML } from '../book/parse-chapter'
 
 const NOT_ALLOWED_IN_XML = /[^\t\n\r\x20-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
@@ -7,13 +8,15 @@ const NOT_ALLOWED_IN_XML = /[^\t\n\r\x20-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}
 /** Blocks beyond the end of `texts` stay as they are. */
 export function toBilingualChapter(markup: string, texts: string[]): string {
   const chapter = parseChapter(markup)
-  for (const [index, block] of findTextBlocks(chapter.body).slice(0, texts.length).entries()) {
+  for (const [index, block] of findTextBlocks(chapter.body).entries()) {
+    const text = texts[index]?.replace(NOT_ALLOWED_IN_XML, '')
+    if (!text) continue
     const parent = placeFor(block)
-    const takesBlocks = parent.matches('div, li, blockquote, dd')
+    const takesBlocks = parent.matches('div, li, blockquote, dd, td, th, figcaption')
     const translation = chapter.createElementNS(XHTML, takesBlocks ? 'div' : 'span')
     translation.setAttribute('style', `${takesBlocks ? '' : 'display:block;'}color:${TRANSLATION_COLOR}`)
-    translation.textContent = (texts[index] ?? '').replace(NOT_ALLOWED_IN_XML, '')
-    parent.append(translation)
+    translation.append(buildTranslation(block, text, { isAlone: false }))
+    parent.insertBefore(translation, findTranslationPlace(parent))
   }
   return new XMLSerializer().serializeToString(chapter)
 }
@@ -22,5 +25,7 @@ export function toBilingualChapter(markup: string, texts: string[]): string {
  * Returns the element that gets the translation of a block. An item of a navigation list may contain only its link, and
  * a group of a definition list only its terms.
  */
-const placeFor = (block: Element): Element =>
-  (block.matches('nav li, dl > div') && block.lastElementChild) || block
+function placeFor(block: Element): Element {
+  const place = block.matches('nav li') ? block.firstElementChild : block.lastElementChild
+  return (block.matches('nav li, dl > div') && place) || block
+}

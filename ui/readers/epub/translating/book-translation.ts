@@ -13,8 +13,9 @@ import {
   type TranslationJob,
   TranslationRun,
 } from '../../../translation'
+import { blockText } from '../../block-text'
 import { StoredTranslations } from '../../stored-translations'
-import { blockText, findTextBlocks } from '../../text-blocks'
+import { findEarlierBlocks, findTextBlocks } from '../../text-blocks'
 import { parseChapter } from '../book/parse-chapter'
 import { toBilingualChapter } from './bilingual-chapter'
 
@@ -23,7 +24,10 @@ export interface EpubChapter {
   /** Its path in the zip. */
   href: string
   xml: string
+  /** The texts of its blocks, some of which are empty because they need no translation. */
   paragraphs: string[]
+  /** How many of them translations of earlier versions have. */
+  earlierCount: number
 }
 
 export class BookTranslation {
@@ -101,10 +105,16 @@ export class BookTranslation {
 
   async #translate({ translateId, forceRetranslate }: TranslateStartParams, job: TranslationJob) {
     const chapters = await this.loadBookData()
-    for (const [index, { id, paragraphs }] of chapters.entries()) {
-      const isStored = this.stored.textsOf(translateId, id)?.length === paragraphs.length
-      if (forceRetranslate || !isStored)
-        await this.stored.save(translateId, [[id, await job.translate(paragraphs)]])
+    for (const [index, { id, paragraphs, earlierCount }] of chapters.entries()) {
+      const stored = (!forceRetranslate && this.stored.textsOf(translateId, id)) || []
+      const isUsable = [paragraphs.length, earlierCount].includes(stored.length)
+      const texts = paragraphs.map((text, position) => (isUsable && stored[position]) || (text && undefined))
+      const missing = paragraphs.filter((_, position) => texts[position] === undefined)
+      if (missing.length || !isUsable) {
+        const translated = (await job.translate(missing)).values()
+        const all = texts.map((text) => text ?? translated.next().value ?? '')
+        await this.stored.save(translateId, [[id, all]])
+      }
       job.setProgress(index + 1, chapters.length)
     }
   }
@@ -124,8 +134,10 @@ export class BookTranslation {
 async function extractChapterParagraphs({ path }: LibraryFileRecord): Promise<EpubChapter[]> {
   const chapters: EpubChapter[] = []
   for (const { id, href, content: xml } of (await host.file.epubParse(path)).chapters) {
-    const paragraphs = findTextBlocks(parseChapter(xml).body).map(blockText)
-    if (paragraphs.length) chapters.push({ id, href, xml, paragraphs })
+    const { body } = parseChapter(xml)
+    const paragraphs = findTextBlocks(body).map(blockText)
+    if (paragraphs.length)
+      chapters.push({ id, href, xml, paragraphs, earlierCount: findEarlierBlocks(body).length })
     await yieldToInput()
   }
   return chapters

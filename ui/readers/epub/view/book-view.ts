@@ -175,12 +175,12 @@ export class BookView {
 
   /** Returns the page of a chapter. For a chapter that cannot be unpacked it is a page with an error message. */
   async #renderPage({ path, isFixedLayout }: Chapter): Promise<string> {
-    const { resources } = this.#book
+    const { resources, language } = this.#book
     const markup = await resources.readText(path).catch((error) => {
       console.error(`"${path}" of the book could not be read:`, error)
       return `<p role="alert">${storeMessage('sivu244', '加载失败，请检查文件是否正常...')}</p>`
     })
-    const page = await prepareChapterPage(markup, path, resources)
+    const page = await prepareChapterPage({ markup, path, resources, language })
     if (!isFixedLayout) addChapterStyle(page)
     applyAppearance(page, this.#appearance, this.#size)
     return sealPage(page)

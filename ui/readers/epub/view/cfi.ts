@@ -1,5 +1,7 @@
 // Converts between CFIs and places in a drawn chapter.
 import { EpubCFI, type EpubCFIStep } from '@likecoin/epub-ts'
+import { partition } from 'es-toolkit'
+import { isTranslation } from '../translating/chapter-translation'
 
 export interface Point {
   node: Node
@@ -10,12 +12,25 @@ export interface Point {
 const PLAIN_ID = /^[\w.-]+$/
 
 export function cfiOf(place: Range | Node, cfiBase: string | undefined): string {
-  const cfi = new EpubCFI(place, cfiBase)
+  const cfi = new ChapterCFI(place, cfiBase)
   for (const step of [cfi.path, cfi.start, cfi.end].flatMap((part) => part?.steps ?? [])) {
     if (step.id && !PLAIN_ID.test(step.id)) step.id = null
   }
   return cfi.toString()
 }
+
+/** Counts a translation behind the book's own elements, whose positions are then the same in every reading mode. */
+class ChapterCFI extends EpubCFI {
+  override position(node: Node): number {
+    const { nodeType, parentElement } = node
+    return nodeType === Node.ELEMENT_NODE && parentElement
+      ? elementsOf(parentElement).indexOf(node as Element)
+      : super.position(node)
+  }
+}
+
+const elementsOf = ({ children }: Element): Element[] =>
+  partition([...children], (element) => !isTranslation(element)).flat()
 
 export const spineIndexOf = (cfi: string): number | undefined => parse(cfi)?.spinePos
 
@@ -64,6 +79,7 @@ function follow(steps: EpubCFIStep[], offset: number | null, content: Document) 
 }
 
 function childAt(parent: Node, { type, index }: EpubCFIStep): Node | undefined {
-  if (type === 'element') return (parent as Partial<Element>).children?.[index]
+  if (type === 'element')
+    return parent.nodeType === Node.ELEMENT_NODE ? elementsOf(parent as Element)[index] : undefined
   return [...parent.childNodes].filter(({ nodeType }) => nodeType === Node.TEXT_NODE)[index]
 }

@@ -1,4 +1,5 @@
-// An inline formula goes to the model as a mark like "{v1}", and is drawn where the translation has that mark.
+// What a translation must keep as it is, such as an inline formula, goes to the model as a mark like "{v1}", and is drawn
+// where the translation has that mark.
 import { xor } from 'es-toolkit'
 
 export const MARK = /\{v\d+\}/g
@@ -6,13 +7,16 @@ export const MARK = /\{v\d+\}/g
 const ALTERED_MARK = /[{｛]\s*[vV]\s*(\d+)\s*[}｝]/g
 
 export const MARK_INSTRUCTION =
-  'Placeholders such as {v1} stand for formulas. Keep every one of them unchanged, at its place in the sentence.'
+  'Placeholders such as {v1} stand for formulas and the ends of links. Keep every one of them unchanged, at its place in the sentence.'
 
 export const markOf = (number: number) => `{v${number}}`
 export const marksIn = (text: string): string[] => text.match(MARK) ?? []
 
+export const mendMarks = (translation: string): string =>
+  translation.replace(ALTERED_MARK, (_, number) => markOf(Number(number)))
+
 /** Returns the translation with its marks in their exact form, or undefined when it has other marks than its source. */
 export function withSourceMarks(translation: string, source: string): string | undefined {
-  const mended = translation.replace(ALTERED_MARK, (_, number) => markOf(Number(number)))
+  const mended = mendMarks(translation)
   return xor(marksIn(source), marksIn(mended)).length ? undefined : mended
 }
