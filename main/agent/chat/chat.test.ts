@@ -110,7 +110,7 @@ test.each([
   ['plain', undefined],
   ['limit', { code: 'answerTooLong', values: {} }],
   ['filter', { code: 'answerFiltered', values: {} }],
-  ['refuse', { code: 'modelRefusedToAnswer', values: {}, detail: 'I cannot help with that.' }],
+  ['refuse', { code: 'modelRefusedToAnswer', values: {} }],
 ])('%s: the reply says why the answer has ended early, if it has', async (model, reason) => {
   expect((await ask(model)).earlyEnd).toEqual(reason)
 })

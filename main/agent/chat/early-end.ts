@@ -14,8 +14,8 @@ export function earlyEndOf({ choices }: Record<string, unknown>): ErrorReason | 
   const choice: unknown = Array.isArray(choices) ? choices[0] : undefined
   if (!isRecord(choice)) return undefined
   const message = choice.delta ?? choice.message
-  const refusal = isRecord(message) && textOf(message.refusal)
-  if (refusal) return { code: 'modelRefusedToAnswer', values: {}, detail: refusal }
+  // A refusal arrives in pieces, of which this sees one at a time.
+  if (isRecord(message) && textOf(message.refusal)) return { code: 'modelRefusedToAnswer', values: {} }
   const reason = textOf(choice.finish_reason)
   return Object.hasOwn(REASONS, reason) ? REASONS[reason] : undefined
 }
