@@ -13,7 +13,7 @@ export interface PlacedCharacter {
   spaceAfter: boolean
 }
 
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
 export const hasRightToLeft = (text: string) => RIGHT_TO_LEFT.test(text)
 

@@ -153,9 +153,9 @@ test.each<[change: string, record: object, page: PageAnnotation[], expected: obj
   ['given another colour', {}, [own('A', { contents, color: [1, 0, 0] })], [{ color: '#ff0000', comments }]],
   [
     'moved',
-    { type: 'text', comments: undefined, position: { ...position, fontSize: 20 } },
+    { type: 'text', position: { ...position, fontSize: 20 } },
     [own('A', { subtype: 'FreeText', contents: 'line', rect: moved })],
-    [{ text: 'line', position: { pageIndex: 0, fontSize: 20, rects: [moved] } }],
+    [{ text: 'line', comments, position: { pageIndex: 0, fontSize: 20, rects: [moved] } }],
   ],
   [
     'copied from another exported document',

@@ -62,7 +62,7 @@ function applyEntry(
 ): AnnotationRecord {
   const { annotation, imported } = first
   const changes = {
-    ...(!isSameText(annotation.contents, getAnnotationContents(record)) && changedTexts(record, annotation)),
+    ...(!isSameText(annotation.contents, exportedNote(record)) && changedTexts(record, annotation)),
     ...(!isTint(annotation.color, record.color) && { color: imported.color }),
     ...changedPlace(record, first, next),
   }
@@ -72,6 +72,9 @@ function applyEntry(
 }
 
 // Texts
+
+const exportedNote = (record: AnnotationRecord) =>
+  readerKinds[record.type].isTextBox ? record.text || record.comment : getAnnotationContents(record)
 
 /** Programs write line ends differently. */
 const withPlainLines = (text: string) => text.replace(/\r\n?/g, '\n').trim()
