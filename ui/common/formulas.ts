@@ -23,12 +23,13 @@ const outsideCode = (markdown: string, change: (text: string) => string): string
     .join('')
 
 /** A line that begins with "+ b" would begin a list. Comments are removed, since they would hide the lines after them. */
-const inOneLine = (formula: string): string => formula.replace(/(?<!\\)%.*/g, '').replace(/\s*\n\s*/g, ' ')
+export const joinFormulaLines = (formula: string): string =>
+  formula.replace(/(?<!\\)%.*\n/g, '\n').replace(/\s*\n\s*/g, ' ')
 
 /** Most models write `\(x\)` and `\[x\]`, which Markdown would take for escaped brackets. */
 export const toDollarSigns = (markdown: string): string =>
   outsideCode(markdown, (text) =>
     text
-      .replace(/\\\[\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\]/g, (_, formula) => `$$${inOneLine(formula)}$$`)
+      .replace(/\\\[\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\]/g, (_, formula) => `$$${joinFormulaLines(formula)}$$`)
       .replace(/\\\(\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\)/g, (_, formula) => `$${formula}$`),
   )

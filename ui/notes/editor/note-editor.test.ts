@@ -149,6 +149,13 @@ test('formulas are rendered except at the caret, and invalid ones show their sou
   expect(drawn()).toHaveLength(2)
 })
 
+test('a formula with several lines stays one when its line breaks become nodes', async () => {
+  const breaks = ['$$', 'x', '$$'].flatMap((text) => [textNode(text), { type: 'hardBreak' }])
+  edit(title('T'), { type: 'paragraph', content: breaks }, paragraph('end'))
+  await Promise.resolve()
+  expect(editor.view.dom.querySelectorAll('.formula-displayed .katex')).toHaveLength(1)
+})
+
 test.each([
   ['<p>x<script>window.ran = 1</script><img src="x" onerror="window.ran = 1"></p>', /onerror|window/],
   ['<a href="JavaScript:alert(1)">x</a>', /javascript/i],

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { buildMarkdownRichTextDocument } from '../build'
 import type { RichTextDocument, RichTextNode } from '../document'
 import { buildRichTextFileDocument, writeMarkdownFile } from './file'
 
@@ -61,7 +62,7 @@ test.each([
     'a new title',
     (blocks) => blocks.splice(0, 1, { ...paragraph('New'), type: 'titleHeading' }),
     'Title\n=====',
-    '\n# New',
+    'New\n=====',
   ],
   ['a changed line', (blocks) => blocks.splice(-1, 1, paragraph('New')), '\nLast \\* words', '\n\nNew'],
   [
@@ -74,7 +75,13 @@ test.each([
     'a word more in a wrapped paragraph',
     (blocks) => blocks[2]?.content?.push({ type: 'text', text: ' One more.' }),
     ' [there][1].\n',
-    '\n[there](https://a.example).\nOne more.\n\n',
+    ' [there][1]. One more.\n',
+  ],
+  [
+    'an item more',
+    (blocks) => blocks[3]?.content?.splice(1, 0, { type: 'listItem', content: [paragraph('New')] }),
+    '* one\n',
+    '* one\n* New\n',
   ],
   [
     'a paragraph less',
@@ -97,4 +104,33 @@ test('links in bold stay as they are written, although the editor sorts marks in
     blocks.splice(-1, 1, paragraph('New'))
   })
   expect(writeMarkdownFile(document, source, 'Name')).toBe(source.replace('Last', 'New'))
+})
+
+/** Replaces the word "one" in the document by "two". */
+const withTwo = (document: RichTextDocument) =>
+  JSON.parse(JSON.stringify(document).replace(/\bone\b/, 'two')) as RichTextDocument
+
+test.each([
+  '* a\n\n      code\n* b\n\n  | c |\n  |---|\n* one',
+  '1) a\n\n   > __b__\n\n2) one [c][d]\n\n[d]: e',
+  '|a|*b*|\n|--|:-:|\n| c_d | one |',
+  '一行目、one\n二行目 \\* 3',
+  'Not \\[a](b), but one',
+  'A formula $a\nb$ and one',
+])('one word changed in %j is the only change', (source) => {
+  const document = withTwo(buildRichTextFileDocument(source, 'Name'))
+  expect(writeMarkdownFile(document, source, 'Name')).toBe(source.replace('one', 'two'))
+})
+
+test('a file that an older version has read line by line is written as Markdown, with each definition once', () => {
+  const source = `See [**here**](https://a.example/b_c "d") and ![e][1],
+wrapped * for <kbd>one</kbd> and https://a.example/b_c.
+
+1. f
+   - g
+
+[1]: h.png
+`
+  const document = buildMarkdownRichTextDocument(source, { mode: 'markdown-file', fallbackTitle: 'Name' })
+  expect(writeMarkdownFile(withTwo(document), source, 'Name')).toBe(source.replace('one', 'two'))
 })

@@ -8,6 +8,8 @@ import {
   type RichTextNode,
   UNTITLED,
 } from '../document'
+import { applyEdits } from './apply-edits'
+import { writeLineByLine } from './line-by-line'
 import { readMarkdown, readSourceBlocks, type SourceBlock } from './read'
 import { convertRichTextToMarkdown } from './write'
 
@@ -50,13 +52,15 @@ const isFrontMatter = (block: RichTextNode | undefined) => {
  * Returns the edited file. Unchanged blocks are copied from `source`, so that a comparison of the two files shows only what
  * was edited. `fallbackTitle` is the title that the document got if the file had none.
  */
-export function writeMarkdownFile(
-  { content }: RichTextDocument,
-  source: string,
-  fallbackTitle: string,
-): string {
+export function writeMarkdownFile(document: RichTextDocument, source: string, fallbackTitle: string): string {
   const plain = withPlainLineEndings(source)
-  const own = readSourceBlocks(plain)
+  const text = writeLineByLine(document, plain, fallbackTitle) ?? writeBlocks(document, plain, fallbackTitle)
+  if (text === plain) return source
+  return source.includes('\r\n') ? text.replace(/\n/g, '\r\n') : text
+}
+
+function writeBlocks({ content }: RichTextDocument, source: string, fallbackTitle: string): string {
+  const own = readSourceBlocks(source)
   const [title, ...body] = content
   const shown = own.flatMap(({ block }) => block ?? [])
   const hasOwnTitle = titleIndexOf(shown) >= 0
@@ -66,13 +70,12 @@ export function writeMarkdownFile(
   const blocks = first && isFrontMatter(first) ? [first, ...titled, ...rest] : [...titled, ...body]
   const written = convertRichTextToMarkdown(blocks)
   if (written.trimEnd() === convertRichTextToMarkdown(shown).trimEnd()) return source
-  const merged = mergeWithSource(blocks.map(convertRichTextToMarkdown).filter(Boolean), own, plain)
+  const merged = mergeWithSource(blocks.map(convertRichTextToMarkdown).filter(Boolean), own, source)
   // Blocks that are written separately can merge when they are read again, such as two lists.
-  const isSame =
-    convertRichTextToMarkdown(readMarkdown(merged)) === convertRichTextToMarkdown(readMarkdown(written))
-  const hidden = own.filter(({ block }) => !block).map(({ start, end }) => plain.slice(start, end))
-  const text = isSame ? merged : [written.trimEnd(), ...hidden].join('\n\n') + lastLineEnding(plain)
-  return source.includes('\r\n') ? text.replace(/\n/g, '\r\n') : text
+  const reread = (text: string) => convertRichTextToMarkdown(readMarkdown(text)).trimEnd()
+  if ([written.trimEnd(), reread(written)].includes(reread(merged))) return merged
+  const hidden = own.filter(({ block }) => !block).map(({ start, end }) => source.slice(start, end))
+  return [written.trimEnd(), ...hidden].join('\n\n') + lastLineEnding(source)
 }
 
 const lastLineEnding = (source: string) => (source.endsWith('\n') ? '\n' : '')
@@ -80,16 +83,34 @@ const lastLineEnding = (source: string) => (source.endsWith('\n') ? '\n' : '')
 /** Merges the blocks of the edited document, which are in `written` as Markdown, with the unchanged parts of the source. */
 function mergeWithSource(written: string[], own: SourceBlock[], source: string): string {
   const ownTexts = own.map(({ block }) => block && convertRichTextToMarkdown(block))
-  const counts = countBy([...written, ...ownTexts], String)
+  const writtenCounts = countBy(written, String)
+  const ownCounts = countBy(ownTexts, String)
+  const sourceOf = ({ start, end }: SourceBlock) => source.slice(start, end)
+  const definitions = own.filter(({ block }) => !block).map(sourceOf)
+  const reread = (text: string) =>
+    convertRichTextToMarkdown(readMarkdown([text, ...definitions].join('\n\n')))
   let merged = ''
   let last = -1 // The block of the source that was copied last, or -2 after a new block.
   let next = 0
-  const copyBlock = (index: number) => {
+  const copyBlock = (index: number, edited?: string) => {
     const { start = 0, end = 0 } = own[index] ?? {}
     if (last === index - 1) merged += source.slice(own[last]?.end ?? 0, start)
     else if (merged) merged += '\n\n'
-    merged += source.slice(start, end)
+    merged += edited ?? source.slice(start, end)
     last = index
+  }
+  /** Returns the next block of the source with the edits that lead to `text`, or undefined if it isn't the edited one. */
+  const editNextBlock = (text: string) => {
+    const block = own[next]
+    const before = ownTexts[next]
+    if (!block || !before || (writtenCounts[before] ?? 0) >= (ownCounts[before] ?? 0)) return undefined
+    const [bullet] = /^[*+](?= )/.exec(sourceOf(block)) ?? []
+    const [from = '', to = ''] = [before, text].map((one) =>
+      bullet ? one.replace(/^( *)-(?= )/gm, `$1${bullet}`) : one,
+    )
+    const edited = applyEdits(sourceOf(block), from, to)
+    const [indent = ''] = / *$/.exec(source.slice(0, block.start)) ?? []
+    return edited !== undefined && reread(indent + edited) === reread(text) ? edited : undefined
   }
   /** Copies comments and link definitions, which have no block, behind the block that they follow in the source. */
   const copyHiddenBlocks = (end: number) => {
@@ -102,11 +123,13 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
   copyHiddenBlocks(nextShown())
   for (const text of written) {
     // A text that occurs more than once, such as a rule, can't be located in the source.
-    const isUnique = counts[text] === 2
-    const index = ownTexts[next] === text ? next : isUnique ? ownTexts.indexOf(text, next) : -1
+    const isUnique = writtenCounts[text] === 1 && ownCounts[text] === 1
+    const found = ownTexts[next] === text ? next : isUnique ? ownTexts.indexOf(text, next) : -1
+    const edited = found < 0 ? editNextBlock(text) : undefined
+    const index = edited === undefined ? found : next
     if (index >= 0) {
       copyHiddenBlocks(index)
-      copyBlock(index)
+      copyBlock(index, edited)
       next = index + 1
       copyHiddenBlocks(nextShown())
     } else {

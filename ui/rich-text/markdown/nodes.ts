@@ -13,7 +13,7 @@ import type {
 } from 'mdast'
 import { textOf } from '../../../base/values'
 import { decodePath, encodePath } from '../../common/addresses'
-import { FORMULA } from '../../common/formulas'
+import { FORMULA, joinFormulaLines } from '../../common/formulas'
 import { buildText, getRichTextNodeText, type RichTextNode } from '../document'
 import type { NodeType } from '../kinds'
 import type { MarkdownNode, MarkdownReader, MarkdownWriter, NodeConversion } from './conversion'
@@ -49,7 +49,10 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
   paragraph: {
     toMarkdown: ({ content = [] }, write) => {
       const end = content.findLastIndex(({ type }) => type !== 'hardBreak') + 1
-      return [{ type: 'paragraph', children: write.inline(content.slice(0, end)) }]
+      return splitAtFormulas(write.inline(content.slice(0, end))).map((children) => ({
+        type: 'paragraph',
+        children,
+      }))
     },
     fromMarkdown: {
       paragraph: ({ children }, read) => buildParagraph(read.inline(children)),
@@ -219,7 +222,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
     toMarkdown: ({ text = '' }) => writeText(text),
     fromMarkdown: {
       text: ({ value }) => ({ type: 'text', text: joinLines(value) }),
-      formula: ({ value }) => ({ type: 'text', text: value }),
+      formula: ({ value }) => ({ type: 'text', text: joinFormulaLines(value) }),
     },
   },
 }
@@ -237,6 +240,38 @@ const joinLines = (text: string) =>
       '',
     )
     .replace(/\n/g, ' ')
+
+/**
+ * Gives formulas with several lines between double signs a paragraph of their own. If text followed them on the last line,
+ * other programs would take the rest of the file for the formula.
+ */
+function splitAtFormulas(children: PhrasingContent[]): PhrasingContent[][] {
+  const index = children.findIndex((child) => child.type === 'formula' && /^\$\$[\s\S]*\n/.test(child.value))
+  const formula = children[index]
+  if (formula?.type !== 'formula') return [children]
+  const value = `$$\n${formula.value.slice(2, -2).trim()}\n$$`
+  const before = trimLine(children.slice(0, index))
+  const after = trimLine(children.slice(index + 1))
+  return [
+    ...(before.length ? [before] : []),
+    [{ type: 'formula', value }],
+    ...(after.length ? splitAtFormulas(after) : []),
+  ]
+}
+
+/** Removes line breaks and spaces at the beginning and at the end. */
+function trimLine(children: PhrasingContent[]): PhrasingContent[] {
+  const isBlank = (child: PhrasingContent) =>
+    child.type === 'break' || (child.type === 'text' && !child.value.trim())
+  const start = children.findIndex((child) => !isBlank(child))
+  if (start < 0) return []
+  const line = children.slice(start, children.findLastIndex((child) => !isBlank(child)) + 1)
+  return line.map((child, index) => {
+    if (child.type !== 'text') return child
+    const value = index ? child.value : child.value.trimStart()
+    return { ...child, value: index === line.length - 1 ? value.trimEnd() : value }
+  })
+}
 
 /** Writes text but leaves formulas unescaped, since their signs have another meaning. */
 function writeText(text: string): PhrasingContent[] {

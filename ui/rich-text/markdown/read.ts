@@ -79,7 +79,8 @@ class Reader implements MarkdownReader {
   }
 
   inline(nodes: readonly MarkdownNode[]): RichTextNode[] {
-    return joinTexts(joinElements(nodes.flatMap(splitHighlights)).flatMap((node) => this.#inline(node)))
+    const parts = nodes.flatMap((node) => this.#splitEscapedLinks(node)).flatMap(splitHighlights)
+    return joinTexts(joinElements(parts).flatMap((node) => this.#inline(node)))
   }
 
   addressOf({ identifier }: { identifier: string }) {
@@ -97,6 +98,15 @@ class Reader implements MarkdownReader {
     return [...this.#blocks(node.opening), ...this.sourceBlocks(node.children), ...this.#blocks(node.closing)]
   }
 
+  /** Keeps the escapes of links that their writer wanted as text, since links that stand as text are written as links. */
+  #splitEscapedLinks(node: MarkdownNode): MarkdownNode[] {
+    if (node.type !== 'text' || !/\\[[\]]/.test(this.#sourceOf(node))) return [node]
+    return node.value.split(LINK_SOURCE).flatMap((value, index): MarkdownNode[] => {
+      if (!value) return []
+      return [index % 2 ? { type: 'html', value: `\\${value}` } : { type: 'text', value }]
+    })
+  }
+
   #inline(node: MarkdownNode): RichTextNode[] {
     const inline = readNode(node, this, true)
     if (inline) return [inline]
@@ -112,10 +122,17 @@ class Reader implements MarkdownReader {
     return [...this.#literal(node.opening), ...this.inline(node.children), ...this.#literal(node.closing)]
   }
 
-  #literal({ position }: Exclude<MarkdownNode, HtmlElement>): RichTextNode[] {
-    return literalText(this.#text.slice(position?.start.offset, position?.end.offset))
+  #literal(node: Exclude<MarkdownNode, HtmlElement>): RichTextNode[] {
+    return literalText(this.#sourceOf(node))
+  }
+
+  #sourceOf({ position }: Exclude<MarkdownNode, HtmlElement>): string {
+    return this.#text.slice(position?.start.offset, position?.end.offset)
   }
 }
+
+/** Matches a link without its exclamation mark, and the beginning of a definition. */
+const LINK_SOURCE = /(\[[^\]\n]*\](?:\([^()\s]+\)|(?=:)))/
 
 const addMark = (node: RichTextNode, mark: Mark): RichTextNode =>
   node.marks?.some(({ type }) => type === mark.type)

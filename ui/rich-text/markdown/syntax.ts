@@ -1,12 +1,13 @@
 // The syntax of Markdown files: CommonMark with tables, tasks, strike-through and formulas.
 import { isEqual } from 'es-toolkit'
-import type { Literal, Nodes, Root, Table, TableCell } from 'mdast'
+import type { Literal, Nodes, Parents, Root, Table, TableCell, Text } from 'mdast'
 import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
 import { defaultHandlers, type Handle, type Options, type State, toMarkdown } from 'mdast-util-to-markdown'
 import type { Extension } from 'micromark-util-types'
 import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { formulaInLine } from '../../common/formula-syntax'
+import { joinFormulaLines } from '../../common/formulas'
 
 /** A formula in its source form, with the dollar signs. */
 interface Formula extends Literal {
@@ -77,11 +78,14 @@ const escapedIfNeeded =
   (handle: Handle): Handle =>
   (node, parent, state, info) => {
     if (!SIGNS.test(plainTextIn(node))) return handle(node, parent, state, info)
-    const unsafe = state.unsafe
-    state.unsafe = unsafe.filter(isAboutStructure)
-    const plain = handle(node, parent, state, info)
-    state.unsafe = unsafe
-    return isReadAs(plain, node) ? plain : handle(node, parent, state, info)
+    const { unsafe } = state
+    for (const isEscaped of [isAboutStructure, isAboutOtherThanLinks]) {
+      state.unsafe = unsafe.filter(isEscaped)
+      const written = handle(node, parent, state, info)
+      state.unsafe = unsafe
+      if (isReadAs(written, node)) return written
+    }
+    return handle(node, parent, state, info)
   }
 
 /** Matches the characters with a meaning in Markdown. A text without any of them needs no check. */
@@ -96,14 +100,22 @@ const plainTextIn = (node: Nodes): string => {
 const isAboutStructure = ({ atBreak, inConstruct }: State['unsafe'][number]) =>
   !atBreak && inConstruct !== undefined && ![inConstruct].flat().includes('phrasing')
 
+const isAboutOtherThanLinks = ({ atBreak, character }: State['unsafe'][number]) =>
+  atBreak || !'[]()!'.includes(character)
+
 function isReadAs(text: string, node: Nodes): boolean {
   const [block, ...others] = parseMarkdown(text).children
-  return block ? !others.length && isEqual(essence(block), essence(node)) : !text
+  if (!block || others.length) return !text
+  const isDefinition = block.type === 'definition' || block.type === 'footnoteDefinition'
+  return isDefinition ? text === plainTextIn(node) : isEqual(essence(block), essence(node))
 }
 
-/** Reduces a node to what a reader sees: adjacent texts are joined, and a bare address equals a link with that address. */
+/**
+ * Reduces a node to what matters for escapes: adjacent texts are joined, and links and pictures equal their source text.
+ * Answers and older files have them as text in the editor, and other programs shall show them as what they are.
+ */
 function essence(node: Nodes): unknown {
-  if (node.type === 'image') return [node.type, node.url, node.alt || '', node.title || '']
+  if (node.type === 'formula') return joinFormulaLines(node.value)
   if (!('children' in node)) return [node.type, 'value' in node ? node.value : '']
   const children: unknown[] = []
   let text = ''
@@ -111,26 +123,30 @@ function essence(node: Nodes): unknown {
     if (text) children.push(text)
     text = ''
   }
-  for (const child of node.children as Nodes[]) {
-    const plain = plainTextOf(child)
-    if (plain !== undefined) {
-      text += plain
+  for (const child of (node.children as Nodes[]).flatMap(withLinksAsText)) {
+    if (child.type === 'text') {
+      text += child.value
       continue
     }
     endText()
     children.push(essence(child))
   }
   endText()
-  const type = node.type === 'tableCell' ? 'paragraph' : node.type
-  return [type, 'url' in node ? node.url : '', children]
+  return [node.type === 'tableCell' ? 'paragraph' : node.type, children]
 }
 
-function plainTextOf(node: Nodes): string | undefined {
-  if (node.type === 'text') return node.value
-  if (node.type !== 'link') return undefined
+function withLinksAsText(node: Nodes): Nodes[] {
+  if (node.type !== 'link' && node.type !== 'image') return [node]
+  const address = `](${node.url}${node.title ? ` "${node.title}"` : ''})`
+  if (node.type === 'image') return [{ type: 'text', value: `![${node.alt ?? ''}${address}` }]
   const [only, ...others] = node.children
   const isBare = only?.type === 'text' && !others.length && node.url.endsWith(only.value)
-  return isBare ? only.value : undefined
+  if (isBare) return [only]
+  return [
+    { type: 'text', value: '[' },
+    ...node.children.flatMap(withLinksAsText),
+    { type: 'text', value: address },
+  ]
 }
 
 const writeText = escapedIfNeeded(paragraph)
@@ -139,6 +155,24 @@ const writeParagraph: Handle = (node, parent, state, info) => {
   const isTask =
     parent?.type === 'listItem' && typeof parent.checked === 'boolean' && parent.children[0] === node
   return (isTask ? `[${parent.checked ? 'x' : ' '}] ` : '') + writeText(node, parent, state, info)
+}
+
+/** Matches the parts of a text in which an escape would become part of an address. */
+const ADDRESS = /((?:https?:\/\/|www\.)[^\s<*\u0080-\uffff]+|\]\([^()\s]+\))/
+
+const writePlainText: Handle = ({ value }: Text, _parent, state, info) => {
+  const { unsafe } = state
+  let before = info.before
+  const parts = value.split(ADDRESS)
+  const written = parts.map((part, index) => {
+    state.unsafe = index % 2 ? unsafe.filter(isAboutStructure) : unsafe
+    const after = parts[index + 1]?.[0] ?? info.after
+    const safe = state.safe(part, { ...info, before, after })
+    before = part.at(-1) ?? before
+    return safe
+  })
+  state.unsafe = unsafe
+  return written.join('')
 }
 
 const DELIMITERS = { left: ':---', center: ':---:', right: '---:', none: '---' }
@@ -167,11 +201,18 @@ const writerOptions: Options = {
   bullet: '-',
   rule: '-',
   listItemIndent: 'one',
+  // Many programs find a table or code in an item only behind an empty line.
+  join: [
+    (left, right, parent) =>
+      parent.type === 'listItem' && left.type === 'paragraph' && right.type !== 'list' ? 1 : undefined,
+  ],
   handlers: {
+    text: writePlainText,
     paragraph: writeParagraph,
     heading: escapedIfNeeded(heading),
     table: writeTable,
-    formula: ({ value }: Formula) => value,
+    formula: ({ value }: Formula, parent: Parents | undefined) =>
+      parent?.type === 'paragraph' && parent.children.length === 1 ? value : joinFormulaLines(value),
     // Two spaces at the end of a line are a break for every reader of Markdown.
     break: (...given: Parameters<Handle>) => defaultHandlers.break(...given).replace('\\', '  '),
   },

@@ -56,6 +56,13 @@ test.each([
     node('details', [node('detailsSummary', ['more']), node('detailsContent', [p('a'), p('b')])]),
     '<details>\n<summary>more</summary>\n\na\n\nb\n\n</details>',
   ],
+  [
+    p('See [', text('it', 'bold'), '](https://a.example/b_c), ![d](e_f.png), https://a.example/g_h and *x*'),
+    'See [**it**](https://a.example/b_c), ![d](e_f.png), https://a.example/g_h and \\*x\\*',
+  ],
+  [p('a $$', node('hardBreak'), 'x', node('hardBreak'), '$$ b'), 'a\n\n$$\nx\n$$\n\nb'],
+  [p('a $x +', node('hardBreak'), '- y$'), 'a $x + - y$'],
+  [node('heading', ['$$\nx\n$$']), '## $$ x $$'],
 ])('node %#', (given, expected) => {
   expect(convertRichTextToMarkdown(given)).toBe(expected)
 })

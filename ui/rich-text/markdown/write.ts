@@ -1,6 +1,7 @@
 // Writes documents of the editor as Markdown for other programs and for people. Pictures are expected beside the text.
 import { isEqual, sortBy } from 'es-toolkit'
 import type { Nodes, PhrasingContent, RootContent } from 'mdast'
+import { FORMULA, joinFormulaLines } from '../../common/formulas'
 import type { RichTextNode } from '../document'
 import type { MarkType, NodeType } from '../kinds'
 import type { MarkdownWriter } from './conversion'
@@ -18,14 +19,46 @@ type Mark = NonNullable<RichTextNode['marks']>[number]
 const writer: MarkdownWriter = {
   blocks: <Block extends Nodes>(content: RichTextNode[] = []) =>
     content.flatMap((node) => (node.type === 'text' ? writeMarked([node]) : writeNode(node))) as Block[],
-  inline: (content = []) => writeMarked(content),
+  inline: (content = []) => writeMarked(joinFormulas(content)),
   oneLine: (content = []) =>
-    writeMarked(content).map((node) => (node.type === 'break' ? { type: 'text', value: ' ' } : node)),
+    writeMarked(joinFormulas(content)).map((node) => {
+      if (node.type === 'formula') return { ...node, value: joinFormulaLines(node.value) }
+      return node.type === 'break' ? { type: 'text', value: ' ' } : node
+    }),
 }
 
 function writeNode(node: RichTextNode): Nodes[] {
   const conversion = Object.hasOwn(nodeConversions, node.type) && nodeConversions[node.type as NodeType]
   return conversion ? conversion.toMarkdown(node, writer) : writer.blocks(node.content)
+}
+
+/** Replaces line breaks inside formulas by text. The editor makes nodes of them when text beside them is typed. */
+function joinFormulas(content: RichTextNode[]): RichTextNode[] {
+  const text = content.map(plainTextOf).join('')
+  const formulas = [...text.matchAll(FORMULA)].map(({ 0: { length }, index }) => ({
+    start: index,
+    end: index + length,
+  }))
+  const joined: RichTextNode[] = []
+  let position = 0
+  for (const node of content) {
+    const { length } = plainTextOf(node)
+    const formula = formulas.find(({ start, end }) => start <= position && position < end)
+    const last = joined.at(-1)
+    const isInside = formula && formula.start < position && last?.text !== undefined
+    const part = node.type === 'hardBreak' ? '\n' : node.text
+    if (isInside && part !== undefined && isEqual(last.marks ?? [], node.marks ?? []))
+      joined.splice(-1, 1, { ...last, text: last.text + part })
+    else joined.push(node)
+    position += length
+  }
+  return joined
+}
+
+/** Returns one character for each node that can't be part of a formula. */
+const plainTextOf = ({ type, text, marks }: RichTextNode) => {
+  if (type === 'hardBreak') return '\n'
+  return text === undefined || marks?.some((mark) => conversionOf(mark)?.isLiteral) ? '\ufffc' : text
 }
 
 /** Text nodes with the same mark share it. The mark that covers the most nodes is the outermost. */

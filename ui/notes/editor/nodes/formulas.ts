@@ -86,14 +86,18 @@ function draw(
   return set
 }
 
-/** Replaces nodes without text, and code, which may contain many dollar signs. */
+/**
+ * Replaces nodes without text, and code, which may contain many dollar signs. Line breaks are part of a formula: the editor
+ * makes nodes of them when text beside them is typed.
+ */
 const BLANK = '\ufffc'
 
 function formulasIn(block: TextNode, start: number): Formula[] {
   let text = ''
   block.forEach((child) => {
     const isCode = child.marks.some(({ type }) => type.spec.code)
-    text += child.isText && !isCode ? child.text : BLANK.repeat(child.nodeSize)
+    if (child.type.name === 'hardBreak') text += '\n'
+    else text += child.isText && !isCode ? child.text : BLANK.repeat(child.nodeSize)
   })
   return [...text.matchAll(FORMULA)].flatMap(({ 0: all, index, groups }) => {
     const source = groups?.displayed ?? groups?.inline ?? ''
