@@ -2,9 +2,9 @@ import { Typography } from '@mantine/core'
 import { memo, useMemo } from 'react'
 import Markdown, { type Components } from 'react-markdown'
 import rehypeSanitize from 'rehype-sanitize'
-import remarkGfm from 'remark-gfm'
 import { cn } from '../common/class-names'
 import { toDollarSigns } from '../common/formulas'
+import { markdownSyntax } from '../common/markdown-syntax'
 import { extractMarkdownCodeBlock } from './code-block'
 import { loadFormulas, useFormulas } from './formulas'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
@@ -12,7 +12,7 @@ import { MarkdownLink } from './markdown-link'
 import css from './markdown-renderer.module.css'
 import { madeOnce } from './syntax'
 
-const gfm = madeOnce(remarkGfm)
+const syntax = madeOnce(markdownSyntax)
 
 export interface MarkdownRendererProps {
   source: string
@@ -47,7 +47,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   const formulas = useFormulas(enableMath && text.includes('$'))
   const plugins = useMemo(
     () => ({
-      remarkPlugins: [gfm, ...(formulas?.remarkPlugins ?? [])],
+      remarkPlugins: [syntax, ...(formulas?.remarkPlugins ?? [])],
       // Formulas come last, since the sanitiser would remove their elements.
       rehypePlugins: [...(sanitize ? [rehypeSanitize] : []), ...(formulas?.rehypePlugins ?? [])],
     }),
@@ -79,7 +79,7 @@ export async function prepareMarkdown() {
   const { remarkPlugins, rehypePlugins } = await loadFormulas()
   Markdown({
     children: '# Title\n\nSome *text*, and $x$.',
-    remarkPlugins: [gfm, ...(remarkPlugins ?? [])],
+    remarkPlugins: [syntax, ...(remarkPlugins ?? [])],
     rehypePlugins: [rehypeSanitize, ...(rehypePlugins ?? [])],
   })
 }

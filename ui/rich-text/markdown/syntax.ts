@@ -4,10 +4,10 @@ import type { Literal, Nodes, Parents, Root, Table, TableCell, Text } from 'mdas
 import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
 import { defaultHandlers, type Handle, type Options, type State, toMarkdown } from 'mdast-util-to-markdown'
 import type { Extension } from 'micromark-util-types'
-import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import { formulaInLine } from '../../common/formula-syntax'
 import { joinFormulaLines } from '../../common/formulas'
+import { markdownSyntax } from '../../common/markdown-syntax'
 
 /** A formula in its source form, with the dollar signs. */
 interface Formula extends Literal {
@@ -35,7 +35,7 @@ function extensionsOf(plugin: (this: never, options?: never) => unknown, options
   return extensions
 }
 
-const gfm = extensionsOf(remarkGfm, { singleTilde: false })
+const common = extensionsOf(markdownSyntax, { singleTilde: false })
 const math = extensionsOf(remarkMath)
 
 const formulaNodes: TreeExtension = {
@@ -53,11 +53,11 @@ const formulaNodes: TreeExtension = {
 
 const parserOptions = {
   extensions: [
-    ...gfm.micromarkExtensions,
+    ...common.micromarkExtensions,
     ...math.micromarkExtensions.map(({ flow }) => ({ flow })),
     formulaInLine,
   ],
-  mdastExtensions: [...gfm.fromMarkdownExtensions, ...math.fromMarkdownExtensions, formulaNodes],
+  mdastExtensions: [...common.fromMarkdownExtensions, ...math.fromMarkdownExtensions, formulaNodes],
 }
 
 /** `package.json` holds micromark at 4.0.2: the next version copies the whole file at the end of each list. */
@@ -197,7 +197,7 @@ const writeCell = escapedIfNeeded((cell: TableCell, _parent, state, info) => {
 })
 
 const writerOptions: Options = {
-  extensions: gfm.toMarkdownExtensions,
+  extensions: common.toMarkdownExtensions,
   bullet: '-',
   rule: '-',
   listItemIndent: 'one',
