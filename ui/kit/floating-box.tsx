@@ -23,7 +23,7 @@ const MARGIN_PX = 8
 export function FloatingBox(props: FloatingBoxProps) {
   return (
     <Portal>
-      <div className={cn(css.layer, props.className)} onPointerDown={props.onClose} aria-hidden />
+      <div className={cn(css.layer, props.className)} onMouseDown={props.onClose} aria-hidden />
       <Box {...props} />
     </Portal>
   )

@@ -7,6 +7,7 @@ import { customEvents, eventBus } from '../common/events'
 import { instance } from '../common/texts'
 import '../dev/test-dom'
 import {
+  ActionMenu,
   confirm,
   Dialog,
   IconButton,
@@ -226,4 +227,15 @@ test("a page that failed for a missing library says so in the interface's words,
   show(<LoadFailure error={error} onRetry={() => {}} />)
   expect(screen.getByText(/“\/drive\/Books\.library”/)).toBeTruthy()
   expect(screen.queryByText(error.message)).toBeNull()
+})
+
+test('the first and last item of a menu are reached by Home and End as soon as it is open', async () => {
+  const actions = ['Open', 'Rename', 'Delete'].map((text) => ({ icon: () => null, text }) as never)
+  show(<ActionMenu actions={actions} />)
+  fireEvent.click(screen.getByRole('button', { name: 'More' }))
+  const menu = await screen.findByRole('menu')
+  fireEvent.keyDown(menu, { key: 'End' })
+  expect(document.activeElement?.textContent).toBe('Delete')
+  fireEvent.keyDown(menu, { key: 'Home' })
+  expect(document.activeElement?.textContent).toBe('Open')
 })

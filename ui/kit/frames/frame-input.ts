@@ -1,6 +1,7 @@
 // Events do not cross the edge of a frame. These listeners make a sealed frame behave like the rest of the window.
 import { customEvents, eventBus } from '../../common/events'
 import { openOutsideLink } from '../../common/outside-links'
+import { ignoreStrayDoubleClicks } from '../double-click'
 
 const XLINK = 'http://www.w3.org/1999/xlink'
 
@@ -9,8 +10,11 @@ export type InnerLinkListener = (address: string, content: Document) => void
 
 /** The listeners end with the document. Without `onInnerLink`, a link to a fragment scrolls its target into view. */
 export function connectFrameInput(content: Document, onInnerLink: InnerLinkListener = scrollToFragment) {
-  const frame = content.defaultView?.frameElement
+  const { defaultView } = content
+  const frame = defaultView?.frameElement
   if (!frame) return
+
+  ignoreStrayDoubleClicks(defaultView)
 
   const followLink = (event: MouseEvent) => {
     const address = linkAddress(event)
@@ -25,7 +29,7 @@ export function connectFrameInput(content: Document, onInnerLink: InnerLinkListe
   content.addEventListener('auxclick', followLink, { capture: true })
 
   // The window's listeners know its shortcuts and which of the browser's keys to refuse.
-  content.defaultView?.addEventListener('keydown', (event) => {
+  defaultView.addEventListener('keydown', (event) => {
     if (event.defaultPrevented) return
     if (!frame.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
   })

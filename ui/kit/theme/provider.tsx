@@ -15,17 +15,26 @@ import {
 } from '@mantine/core'
 import { ModalsProvider } from '@mantine/modals'
 import { Notifications } from '@mantine/notifications'
-import { type ReactNode, useMemo } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useMemo } from 'react'
 import { useText } from '../../common/texts'
+import { ignoreStrayDoubleClicks } from '../double-click'
 import { theme as baseTheme, cssVariablesResolver } from './theme'
 
 /** Marks open layers for code that looks for them, such as `stuck-pointer-lock`. */
 const open = { 'data-state': 'open' } as object
 
+/** An open menu has the focus before any of its items has it. Then the kit leads only the arrow keys to them. */
+function focusOuterItem({ key, target, currentTarget }: KeyboardEvent<HTMLElement>) {
+  if ((key !== 'Home' && key !== 'End') || target instanceof HTMLInputElement) return
+  const items = currentTarget.querySelectorAll<HTMLElement>('[data-menu-item]:not([data-disabled])')
+  items[key === 'Home' ? 0 : items.length - 1]?.focus()
+}
+
 const kitTheme = mergeThemeOverrides(
   baseTheme,
   createTheme({
     components: {
+      MenuDropdown: { defaultProps: { onKeyDown: focusOuterItem } },
       ModalContent: { defaultProps: open },
       PopoverDropdown: { defaultProps: open },
       ComboboxDropdown: { defaultProps: open },
@@ -45,6 +54,7 @@ const schemeOfThisRun: MantineColorSchemeManager = {
 
 export function KitProvider({ children, env }: { children: ReactNode; env?: 'test' }) {
   const t = useText()
+  useEffect(() => ignoreStrayDoubleClicks(window), [])
   const theme = useMemo(() => {
     const closeButton = { defaultProps: { 'aria-label': t('sivu1335', '关闭') } }
     const passwordInput = {

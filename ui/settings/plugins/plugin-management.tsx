@@ -102,7 +102,7 @@ interface PluginScreenProps extends Pick<InnerViewProps, 'onPathChange'> {
 function PluginScreen({ plugin, title, onBack, onPathChange }: PluginScreenProps) {
   useInnerPath(title, onBack, onPathChange)
   return (
-    <section ref={focusInnerView} className={css.detail} aria-label={title} tabIndex={-1}>
+    <section ref={focusInnerView} className={css.detail} aria-label={title} tabIndex={-1} data-view>
       <Page code={pluginDetailPage} selectedPlugin={plugin} />
     </section>
   )

@@ -20,7 +20,7 @@ export function SkillDetail({ skill, onBack, onDelete, onPathChange }: SkillDeta
   useInnerPath(name, onBack, onPathChange)
   const generalUse = t('sivu1163', '当你需要这个领域的专用流程、模板或操作规范时，就可以直接调用它。')
   return (
-    <section ref={focusInnerView} className={css.detail} aria-label={name} tabIndex={-1}>
+    <section ref={focusInnerView} className={css.detail} aria-label={name} tabIndex={-1} data-view>
       <FormHead title={name} />
       <Section title={t('sivu1164', '技能说明')}>{description || t('sivu1165', '暂无描述')}</Section>
       <Section title={t('sivu1166', '使用场景')}>{extractSkillAnswer(content, generalUse)}</Section>

@@ -77,7 +77,7 @@ export const MainLayout = observer(() => {
             <NavActions showRightSidebarMenu={hasPanel && !isPanelOpen} onToggleRightSidebar={togglePanel} />
           </header>
           <SessionNotice />
-          <div className={css.row}>
+          <div className={css.row} data-view={tabsStore.lastActiveKey}>
             <main className={css.page}>
               <KeepAliveArea />
               <ReaderContainers />

@@ -45,13 +45,6 @@ test.each([
   expect(texts(pages)).toEqual([expected])
 })
 
-test('the second half of a double click on a popup that has closed does nothing to the page', () => {
-  const pages = start([{ lines: ['one two three'] }])
-  pages.click([41, 705], { screenX: 41, screenY: 100 })
-  pages.click([41, 705], { detail: 2, screenX: 41, screenY: 140 })
-  expect(texts(pages)).toEqual([])
-})
-
 test('a selection runs over pages, also backwards, and through the gap between them', () => {
   const pages = start([{ lines: ['first page'] }, { lines: ['second page'] }])
   pages.drag([51, 705], [59, 705], { toPage: 1 })

@@ -5,6 +5,7 @@ import type {
   ViewerWindow,
 } from '../../../../../base/pdf/types'
 import { refuseBrowserKeys } from '../../../../common/browser-keys'
+import { ignoreStrayDoubleClicks } from '../../../../kit'
 import type {
   AnnotationPopup,
   OverlayPopup,
@@ -250,6 +251,7 @@ export class HostedView implements PDFView {
     this.#frame = element
     loaded.then(async () => {
       refuseBrowserKeys(element.contentWindow as ViewerWindow)
+      ignoreStrayDoubleClicks(element.contentWindow as ViewerWindow)
       element.classList.add(css.loaded as string)
       if (await this.#open(element, reading)) this.#markInitialized()
       setTimeout(() => requestIdleCallback(() => prepareFrame(realPath)), SPARE_FRAME_DELAY_MS)

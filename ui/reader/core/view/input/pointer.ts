@@ -1,4 +1,4 @@
-import type { PageOverlay, Point, ViewerPageView } from '../../../../../base/pdf/types'
+import type { PageOverlay, ViewerPageView } from '../../../../../base/pdf/types'
 import { customEvents, eventBus } from '../../../../common/events'
 import { annotationsAt, type Gesture, gestureAt, isFromMouse, overlayAt } from '../gestures'
 import type { Layer } from '../layer'
@@ -12,17 +12,12 @@ const HOVER_INTERVAL_MS = 50
 /** How long an annotation is pressed before its popup opens. Most drags begin earlier, and would close it again. */
 const HELD_MS = 100
 
-/** No system lets the two presses of a double click be further apart than this. */
-const DOUBLE_CLICK_REACH_PX = 10
-
 /** Handles the pointer on the pages: presses until their release, and what is under the pointer otherwise. */
 export class PointerInput {
   readonly hover: Hover
   readonly #autoScroll: AutoScroll
   readonly #drag: NativeDrag
   readonly #end = new AbortController()
-  /** In screen coordinates, because popups are in another document than the pages. */
-  #lastPress?: Point
   /** Pens and fingers also send mouse events, which must not count as a second press. */
   #isPressed = false
   #pressedAt?: PointPosition
@@ -103,7 +98,6 @@ export class PointerInput {
   #press(event: MouseEvent) {
     const { layer } = this
     if (isTextField(event.target)) return
-    if (this.#hasClosedPopup(event)) return event.preventDefault()
     if (this.#isPressed) {
       if (this.layer.gesture && !this.layer.gesture.dragData) this.#preventNativeDrag(event)
       return
@@ -133,18 +127,6 @@ export class PointerInput {
       return
     }
     this.#begin(event, at)
-  }
-
-  /**
-   * Returns whether this is the second press of a double click on a popup that the first press has closed. Such a press
-   * must do nothing to the page.
-   */
-  #hasClosedPopup({ detail, screenX, screenY }: MouseEvent): boolean {
-    const [x, y] = this.#lastPress ?? [screenX, screenY]
-    const isSamePlace = Math.hypot(screenX - x, screenY - y) <= DOUBLE_CLICK_REACH_PX
-    if (detail > 1 && !isSamePlace) return true
-    this.#lastPress = [screenX, screenY]
-    return false
   }
 
   /**
