@@ -1,4 +1,5 @@
 // The panels beside a PDF, and the keys that the browser would take.
+import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
@@ -18,13 +19,14 @@ test('panels are hidden before the page gets too narrow, and shown again when th
     await page.setViewportSize({ width, height: 900 })
     await expect.poll(pageWidth).toBe(left)
   }
-  await expectAt(1300, 570)
-  await expectAt(1100, 600)
-  await expectAt(960, 960)
+  await expectAt(1440, 710)
+  await expectAt(1366, 866)
+  await expectAt(1100, 870)
+  await expectAt(960, 730)
   await page.getByRole('button', { name: 'Show side panel' }).click()
   await expect.poll(pageWidth).toBe(480)
   await expectAt(760, 760)
-  await expectAt(1516, 556)
+  await expectAt(1516, 786)
 })
 
 test('shortcuts of the browser do nothing in the pages and in fields, and those of the application work', async () => {
@@ -49,3 +51,27 @@ test('shortcuts of the browser do nothing in the pages and in fields, and those 
   await page.keyboard.type('matter')
   await expect.poll(() => find.inputValue()).toBe('matter')
 })
+
+test('a double click on a document opens it without pressing anything on its page', async () => {
+  const { page } = app()
+  const line = page.frameLocator('iframe').getByText('Front matter line 8:').first() // It lies where the card was.
+  const selected = () => page.locator('.primary iframe').evaluate(textSelectedIn)
+  await line.dblclick()
+  expect(await selected()).not.toBe('')
+  await line.click()
+
+  const { x, y, width, height } = (await line.boundingBox()) as Box
+  await page.getByRole('tab', { name: 'Home' }).click()
+  await page.mouse.move(x + width / 2, y + height / 2)
+  await page.mouse.down()
+  await page.mouse.up()
+  await line.waitFor()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await selected()).toBe('')
+})
+
+type Box = NonNullable<Awaited<ReturnType<Locator['boundingBox']>>>
+
+const textSelectedIn = (frame: HTMLElement | SVGElement) =>
+  String((frame as HTMLIFrameElement).contentWindow?.getSelection())

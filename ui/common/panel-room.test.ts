@@ -13,11 +13,13 @@ function roomOf(windowWidth: number) {
 }
 
 test.each<[number, number, PanelName[]]>([
-  [1440, 1, ['thumbnails', 'sidebar', 'sidePanel']],
-  [1439, 1, ['sidebar', 'sidePanel']],
-  [1209, 1, ['sidePanel']],
-  [960, 1, []],
-  [1500, 2, ['sidePanel']],
+  [1660, 1, ['thumbnails', 'sidebar', 'sidePanel']],
+  [1440, 1, ['sidebar', 'sidePanel']],
+  [1366, 1, ['sidePanel']],
+  [1199, 1, ['thumbnails', 'sidebar']],
+  [960, 1, ['sidebar']],
+  [929, 1, []],
+  [1900, 2, ['sidePanel']],
   [1440, 2, []],
 ])('a window of %d px with %d pages across shows %j', (width, pages, panels) => {
   const { room, shown } = roomOf(width)
@@ -32,9 +34,18 @@ test('the panel that was asked for last stays, until the window is resized', () 
   room.request('sidebar')
   expect(shown()).toEqual(['sidebar'])
   room.request('thumbnails')
-  expect(shown()).toEqual(['thumbnails', 'sidebar'])
+  expect(shown()).toEqual(['thumbnails'])
   room.setWindowWidth(760)
   expect(shown()).toEqual([])
   room.setDocumentShown(false)
   expect(shown()).toContain('sidebar')
+})
+
+test('the list of annotations stays beside two pages that are still legible', () => {
+  const { room } = roomOf(1440)
+  room.setWidth('annotations', 220)
+  room.setPagesAcross(2)
+  expect(room.isFolded('annotations')).toBe(false)
+  room.setWindowWidth(1100)
+  expect(room.isFolded('annotations')).toBe(true)
 })

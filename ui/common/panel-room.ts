@@ -1,12 +1,22 @@
 import { makeAutoObservable } from 'mobx'
 
-/** A narrower page cannot be read. */
-const MIN_PAGE_WIDTH_PX = 480
+/** Shows a page of A4 or Letter at 80 % of its size. A smaller one is hard to read. */
+const READABLE_PAGE_WIDTH_PX = 700
 
-/** The panels beside a document, in the order in which they are folded away. */
-const PANELS = ['thumbnails', 'sidebar', 'sidePanel', 'annotations'] as const
+/**
+ * The panels beside a document, in the order in which they are folded away, with the width that they must leave for a page.
+ * The list of annotations is open only if the user wants it, so it stays longer.
+ */
+const PAGE_WIDTHS = {
+  thumbnails: READABLE_PAGE_WIDTH_PX,
+  sidebar: READABLE_PAGE_WIDTH_PX,
+  sidePanel: READABLE_PAGE_WIDTH_PX,
+  annotations: 480,
+}
 
-export type PanelName = (typeof PANELS)[number]
+export type PanelName = keyof typeof PAGE_WIDTHS
+
+const PANELS = Object.keys(PAGE_WIDTHS) as PanelName[]
 
 /**
  * Shares the window's width between a document and the panels beside it. Each panel reports the width that it would
@@ -56,17 +66,21 @@ export class PanelRoom {
 
   private get folded(): PanelName[] {
     if (!this.isDocumentShown) return []
-    const { widths, requested } = this
+    const { widths, requested, pagesAcross } = this
     const candidates = [...PANELS.filter((panel) => !requested.includes(panel)), ...requested.slice(0, -1)]
-    const wanted = PANELS.reduce((sum, panel) => sum + widths[panel], this.pagesAcross * MIN_PAGE_WIDTH_PX)
-    let missing = wanted - this.windowWidth
+    let left = PANELS.reduce((rest, panel) => rest - widths[panel], this.windowWidth)
     const folded: PanelName[] = []
     for (const panel of candidates) {
-      if (missing <= 0) break
+      if (left >= pagesAcross * PAGE_WIDTHS[panel]) continue
       folded.push(panel)
-      missing -= widths[panel]
+      left += widths[panel]
     }
-    return folded
+    // The last panel may have been so wide that some of those before it have room again.
+    return folded.reverse().filter((panel) => {
+      const hasRoom = left - widths[panel] >= pagesAcross * PAGE_WIDTHS[panel]
+      if (hasRoom) left -= widths[panel]
+      return !hasRoom
+    })
   }
 }
 
