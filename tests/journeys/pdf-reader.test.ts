@@ -1,4 +1,4 @@
-// Opening a PDF whose side files are damaged.
+// Opening a PDF that is damaged, or whose side files are.
 
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -35,4 +35,18 @@ test('a PDF with damaged side files opens where it was left, and the files are n
   expect(await highlighter.isDisabled()).toBe(true)
   await page.getByRole('button', { name: 'Close tab' }).click()
   expect(readFileSync(beside('annotations.json'), 'utf8')).toBe(DAMAGED)
+})
+
+test('nothing can be asked about a damaged PDF, and it opens once its file has been replaced', async () => {
+  const { name, pdf } = fixturePdf('geometry')
+  const { page, userData } = await startApp({ documents: [{ name, pdf: pdf.subarray(0, 20) }] })
+  const summary = page.getByRole('button', { name: 'Summary' })
+  await page.getByRole('article').click()
+  await page.getByRole('alert').getByText('This file is damaged or not a PDF').waitFor()
+  expect(await summary.count()).toBe(0)
+
+  writeFileSync(join(userData, `Sivu.library/pdf/${name}/${name}.pdf`), pdf)
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.frameLocator('iframe').getByText('Front matter line 1:').first().waitFor()
+  await summary.waitFor()
 })

@@ -226,6 +226,7 @@ const callbacks: ReaderUICallbacks = {
   onOpenThumbnailContextMenu: logCall('thumbnail menu'),
   onCloseContextMenu: () => update({ contextMenu: null }),
   onEnterPassword: logCall('password'),
+  onRetry: logCall('retry'),
   onExportAnnotatedPdf: async () => ({ success: true }),
 }
 

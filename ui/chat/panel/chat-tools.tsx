@@ -3,6 +3,7 @@ import { Plus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useText } from '../../common/texts'
 import { IconButton } from '../../kit'
+import { hasDocumentFailed } from '../../library'
 import { PresetPicker } from '../presets/preset-picker'
 import type { ConversationSession } from '../session'
 import css from './chat-panel.module.css'
@@ -18,7 +19,7 @@ export const ChatTools = observer(({ session, hasHistory }: ChatToolsProps) => {
   const t = useText()
   const { choice, contexts, file, fileScopeKind, scope } = session
   const isBusy = session.isSending || session.isStreaming
-  const hasDocument = scope.scene === 'file_chat' && Boolean(file)
+  const hasDocument = scope.scene === 'file_chat' && Boolean(file) && !hasDocumentFailed(file?.fileId)
   const attached = contexts.flatMap((context) => (context.fileId && context.name?.trim()) || [])
   const isWhole = fileScopeKind === 'full_document'
 

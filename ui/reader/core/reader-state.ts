@@ -158,6 +158,8 @@ export interface ReaderUICallbacks {
   onOpenThumbnailContextMenu(params: { x: number; y: number; pageIndexes: number[] }): void
   onCloseContextMenu(): void
   onEnterPassword(password: string): void
+  /** Opens the document again after a failure. */
+  onRetry(): void
   onExportAnnotatedPdf(authorName: string): Promise<ExportResult>
 }
 

@@ -234,6 +234,11 @@ export class Reader {
 
   enterPassword(password: string) {
     this.#password = password
+    this.reopen()
+  }
+
+  /** Opens the file again after it could not be shown. */
+  reopen() {
     this.update(this.#stateWithoutView())
     this.#stopReports()
     this.view.destroy()

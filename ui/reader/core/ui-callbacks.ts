@@ -68,6 +68,7 @@ export function createUICallbacks(reader: Reader): ReaderUICallbacks {
       reader.openContextMenu(createThumbnailContextMenu(reader, params)),
     onCloseContextMenu: () => reader.closeContextMenu(),
     onEnterPassword: (password) => reader.enterPassword(password),
+    onRetry: () => reader.reopen(),
     onExportAnnotatedPdf: (authorName) => reader.exportAnnotatedPDF(authorName),
   }
 }

@@ -2,7 +2,7 @@ import { Button, PasswordInput } from '@mantine/core'
 import { Lock } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useText } from '../../common/texts'
-import css from './view-failure.module.css'
+import css from './password-form.module.css'
 
 interface PasswordFormProps {
   /** True if the last password did not open the document. */

@@ -7,8 +7,9 @@ import { textOf } from '../../../base/values'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
 import { panelRoom } from '../../common/panel-room'
+import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { LoadingLines, PageBoundary } from '../../kit'
+import { LoadingLines, PageBoundary, ReaderFailure } from '../../kit'
 import type { DataStore } from '../../library'
 import { useFileRecord, useIsShown } from '../../navigation'
 import { LoadedReaders } from '../core/loaded-readers'
@@ -22,7 +23,6 @@ import { OpenDocument, type OpenedFor } from './document/open-document'
 import { followLayout, ReaderPanels, skipSlidesOnModeChange } from './follow-layout'
 import css from './pdf-reader.module.css'
 import { ReaderUI } from './reader-ui'
-import { ViewFailure } from './view-failure'
 
 const loadedReaders = new LoadedReaders()
 
@@ -31,6 +31,7 @@ const loadedReaders = new LoadedReaders()
  * popups can be pressed there, and the frame is never moved.
  */
 export const PDFReader = observer(function PDFReader() {
+  const t = useText()
   const { fileId = '' } = useParams()
   const { dataStore, workspaceStore } = useStores()
   const [file] = useState(() => {
@@ -42,7 +43,7 @@ export const PDFReader = observer(function PDFReader() {
   })
   const [place, setPlace] = useState<HTMLElement | null>(null)
   useLayoutEffect(() => setPlace(document.getElementById(`split-view-${fileId}`)), [fileId])
-  if (!file) return <ViewFailure reason="missing" />
+  if (!file) return <ReaderFailure title={t('sivu13', '文件不存在')} />
   if (!place) return null
   return createPortal(
     <PageBoundary>

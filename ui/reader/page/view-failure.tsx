@@ -1,13 +1,26 @@
 import { useText } from '../../common/texts'
-import type { ReaderState } from '../core/reader'
-import css from './view-failure.module.css'
+import { DocumentFailure } from '../../library'
+import type { ReaderState, ReaderUIProps } from '../core/reader'
 
 /** Says why there are no pages, in their place. */
-export function ViewFailure({ reason }: { reason: NonNullable<ReaderState['failure']> }) {
+export function ViewFailure({ reader }: { reader: ReaderUIProps }) {
   const t = useText()
+  const { curFile, state, onRetry } = reader
+  const [title, description] =
+    state.failure === 'missing'
+      ? [t('sivu13', '文件不存在'), t('sivu14', '请检查文件是否存在')]
+      : [t('sivu1087', '加载失败'), t('sivu2327', '文件已损坏或不是 PDF')]
   return (
-    <div className={css.place} role="alert">
-      {reason === 'missing' ? t('sivu13', '文件不存在') : t('sivu2327', '文件已损坏或不是 PDF')}
-    </div>
+    <DocumentFailure
+      file={curFile}
+      title={title}
+      description={description}
+      isTranslation={showsTranslation(state)}
+      onRetry={onRetry}
+    />
   )
 }
+
+/** Then the tools for the document lead back to the original. */
+export const showsTranslation = ({ currentReadingMode: mode }: ReaderState) =>
+  mode !== undefined && mode !== 'original'

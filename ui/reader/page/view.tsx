@@ -22,7 +22,7 @@ export const View = observer(({ reader }: { reader: ReaderUIProps }) => {
         data-proxy={`#primary-view-${CSS.escape(curFile.fileId)} > iframe:last-of-type`}
         tabIndex={-1}
       />
-      {state.failure && <ViewFailure reason={state.failure} />}
+      {state.failure && <ViewFailure reader={reader} />}
       {state.passwordPopup && (
         <PasswordForm isWrong={state.passwordPopup.isWrong} onEnter={reader.onEnterPassword} />
       )}

@@ -6,17 +6,20 @@ import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { Delayed, ReaderFailure, SealedFrame } from '../../kit'
+import { DocumentFailure } from '../../library'
 import { useOpenedRecord, useReaderContainer } from '../../navigation'
 import css from './doc-reader.module.css'
 import { DocToolbar } from './doc-toolbar'
 import { OpenDocx } from './open-docx'
 
 export function DocReader() {
+  const t = useText()
   const file = useOpenedRecord()
-  return file ? <OpenedDocReader file={file} /> : <DocFailure />
+  return file ? <OpenedDocReader file={file} /> : <ReaderFailure title={t('sivu13', '文件不存在')} />
 }
 
 const OpenedDocReader = observer(({ file }: { file: LibraryFileRecord }) => {
+  const t = useText()
   const stores = useStores()
   const container = useReaderContainer(`doc-view-${file.fileId}`)
   const [content, setContent] = useState<Document>()
@@ -38,7 +41,9 @@ const OpenedDocReader = observer(({ file }: { file: LibraryFileRecord }) => {
           <LoadingOverlay visible />
         </Delayed>
       )}
-      {status === 'failed' && <DocFailure />}
+      {status === 'failed' && (
+        <DocumentFailure file={file} title={t('sivu244', '加载失败，请检查文件是否正常...')} />
+      )}
     </>
   )
   return (
@@ -48,8 +53,3 @@ const OpenedDocReader = observer(({ file }: { file: LibraryFileRecord }) => {
     </>
   )
 })
-
-function DocFailure() {
-  const t = useText()
-  return <ReaderFailure title={t('sivu244', '加载失败，请检查文件是否正常...')} />
-}

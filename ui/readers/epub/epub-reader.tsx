@@ -6,7 +6,8 @@ import { flushSync } from 'react-dom'
 import { customEvents, useBusEvent } from '../../common/events'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
-import { IconButton, LoadingLines, ReaderFailure } from '../../kit'
+import { IconButton, LoadingLines } from '../../kit'
+import { DocumentFailure } from '../../library'
 import { OpenedDocument, useFileRecord, useIsShown } from '../../navigation'
 import type { ReaderUIHandle } from '../../reader'
 import { ReadingModeTabsComponent } from '../../translation'
@@ -87,7 +88,8 @@ const BookScreen = observer(({ openedFile }: { openedFile: LibraryFileRecord }) 
         )}
       </div>
       {status === 'failed' && (
-        <ReaderFailure
+        <DocumentFailure
+          file={file}
           title={t('sivu2891', '图书加载失败')}
           description={t('sivu5352', '文件已损坏，或带有防复制保护。')}
         />

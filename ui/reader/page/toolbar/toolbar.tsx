@@ -8,6 +8,7 @@ import { ToolRule } from '../../../kit'
 import { ANNOTATION_COLORS, storedToolColor, storeToolColor } from '../../constants'
 import type { ReaderUIProps } from '../../core/reader'
 import { readerKinds, type Tool } from '../../reader-kinds'
+import { showsTranslation } from '../view-failure'
 import { BarButton } from './bar-button'
 import css from './bars.module.css'
 import { ExportButton } from './export-button'
@@ -27,7 +28,8 @@ const tools: ToolEntry[] = [
 /** The bar above the document, with the side panels, the tools and the search. */
 export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
-  const { sidebarOpen, annotationsViewOpen } = reader.state
+  const { sidebarOpen, annotationsViewOpen, failure } = reader.state
+  const isUnreadable = failure && !showsTranslation(reader.state)
   return (
     <div className={cn('toolbar top-bar', css.bar, css.top)} data-tabstop="1">
       <BarButton
@@ -37,7 +39,7 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
         <PanelLeft size={16} />
       </BarButton>
       <ToolRule />
-      <div className={css.tools}>
+      <div className={css.tools} data-more={t('sivu161', '更多')}>
         <Tools reader={reader} />
       </div>
       <ToolRule />
@@ -50,7 +52,7 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
         <MessageSquareText size={16} />
       </BarButton>
       <div className={`document-tools ${css.end}`}>
-        {reader.documentTools}
+        {!isUnreadable && reader.documentTools}
         {reader.type === 'pdf' && <ExportButton reader={reader} />}
       </div>
     </div>
@@ -65,6 +67,7 @@ const FindButton = observer(({ reader }: { reader: ReaderUIProps }) => {
       id="find-tool-button"
       className={css.find}
       label={t('sivu1077', '搜索')}
+      disabled={Boolean(reader.state.failure)}
       aria-expanded={reader.state.primaryViewFindState.popupOpen}
       onClick={() => reader.onToggleFind()}
     >
@@ -78,7 +81,8 @@ const Tools = observer(({ reader }: { reader: ReaderUIProps }) => {
   const t = useText()
   const [memory, setMemory] = useState(startMemory)
   const { onChangeTool } = reader
-  const { tool, readOnly } = reader.state
+  const { tool, failure } = reader.state
+  const readOnly = reader.state.readOnly || Boolean(failure)
 
   // The context menu also changes the tool.
   useEffect(() => {
