@@ -54,10 +54,12 @@ export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFo
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: new heights must be measured again
   useLayoutEffect(() => rows.measure(), [rowHeight])
+  const focused = useFocusAfterRemoval(scroller, files)
   const placed = rows.getVirtualItems().flatMap(({ index, start }) => {
     const first = index * columns
     return files.slice(first, Math.min(first + columns, count)).map((file, column) => ({
       file,
+      index: first + column,
       place: { top: start, left: column * (columnWidth + COLUMN_GAP_PX), width: columnWidth },
     }))
   })
@@ -66,8 +68,20 @@ export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFo
     <div ref={scroller} className={css.scroller} onScroll={growNearEnd}>
       <div className={css.grid} style={{ height: rows.getTotalSize() }}>
         {/* Without elements for the rows, React keeps the cards that move to another row. */}
-        {placed.map(({ file, place }) => (
-          <div key={file.fileId} className={css.place} style={place}>
+        {placed.map(({ file, index, place }) => (
+          // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to what happens in the card
+          <div
+            key={file.fileId}
+            className={css.place}
+            style={place}
+            data-index={index}
+            onFocus={() => {
+              focused.current = { index, file }
+            }}
+            onBlur={() => {
+              focused.current = undefined
+            }}
+          >
             <Card file={file} actions={actions} />
           </div>
         ))}
@@ -84,6 +98,19 @@ export const CardGrid = memo(function CardGrid({ files, Card, minWidth, heightFo
     </div>
   )
 })
+
+/** When the card with the focus is deleted, the one that takes its place gets the focus. */
+function useFocusAfterRemoval(grid: { current: HTMLElement | null }, files: LibraryFileRecord[]) {
+  const focused = useRef<{ index: number; file: LibraryFileRecord }>(undefined)
+  useLayoutEffect(() => {
+    const { current: last } = focused
+    if (!last || files.some(({ fileId }) => fileId === last.file.fileId)) return
+    focused.current = undefined
+    const index = Math.min(last.index, files.length - 1)
+    grid.current?.querySelector<HTMLElement>(`[data-index="${index}"] button`)?.focus()
+  }, [grid, files])
+  return focused
+}
 
 function useWidth(element: { current: HTMLElement | null }) {
   const [width, setWidth] = useState(0)

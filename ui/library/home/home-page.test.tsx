@@ -10,7 +10,7 @@ import { fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
 import { KitProvider } from '../../kit'
 import { WorkspaceSession } from '../session'
-import { createLibraryStores } from '../stores'
+import { createLibraryStores, toTrashEntry } from '../stores'
 import { HomePage } from './home-page'
 
 let library: FakeLibrary
@@ -119,4 +119,18 @@ test('a dropped document moves into the shown folder, unless it was dragged from
 test('a card without a cover shows the icon of its kind once', async () => {
   await open([{ fileId: 'bare' }])
   expect(cards().map((card) => card.querySelectorAll('img[src="./pdf.png"]').length)).toEqual([1])
+})
+
+test('when the card with the focus is deleted, the next one gets the focus', async () => {
+  await open(['a', 'b', 'c'].map((fileId, index) => ({ fileId, cTime: at(9 - index) })))
+  const focusedName = () => document.activeElement?.closest('article')?.textContent
+  const remove = (fileId: string) => {
+    const file = stores.dataStore.getFileData(fileId) as LibraryFileRecord
+    return act(async () => void (await stores.dataStore.deleteFile([toTrashEntry(file)])))
+  }
+  await act(async () => cards()[1]?.querySelector('button')?.focus())
+  await remove('b')
+  expect(focusedName()).toContain('c')
+  await remove('c')
+  expect(focusedName()).toContain('a')
 })
