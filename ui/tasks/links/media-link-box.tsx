@@ -2,7 +2,10 @@ import { Button, Loader } from '@mantine/core'
 import { Download } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { textOf } from '../../../base/values'
+import { customEvents, useBusEvent } from '../../common/events'
 import { useStores } from '../../common/inject'
+import { isTaskCancelled } from '../../common/task-types'
 import { useText } from '../../common/texts'
 import { toast } from '../../kit'
 import { getPluginTitle } from '../../plugins'
@@ -14,18 +17,25 @@ const DOWNLOADER_ID = 'Ytdlp'
 export const MediaLinkBox = observer(function MediaLinkBox() {
   const t = useText()
   const { pluginStore } = useStores()
-  const [text, setText] = useState('')
+  const [{ text }, setField] = useState({ text: '', isTyped: false })
   const hint = t('sivu115', '🌐 支持 YouTube、X、Podcast 等各种视频链接；多个链接用,号分隔')
 
+  // Links that have failed return to the field, to be corrected there. They must not disturb the typing of others.
+  useBusEvent(customEvents.taskStatusChange, (change) => {
+    if (change.taskType !== 'linkParse' || change.status !== 'failed' || isTaskCancelled(change)) return
+    const link = textOf(pluginStore.getFileTaskState(change.batchId)?.config.url)
+    setField((field) => {
+      if (!link || field.isTyped || linksIn(field.text).includes(link)) return field
+      return { ...field, text: [...linksIn(field.text), link].join(', ') }
+    })
+  })
+
   function submit() {
-    const links = text
-      .split(',')
-      .map((link) => link.trim())
-      .filter(Boolean)
+    const links = linksIn(text)
     if (!text.trim()) return toast.error(t('sivu107', '未输入链接'), t('sivu108', '请输入有效链接'))
     if (!links.length) return toast.error(t('sivu109', '没有有效链接'), t('sivu110', '请检查链接是否正确'))
     pluginStore.createBatchTask({ name: t('sivu111', '链接解析'), type: 'linkParse', links })
-    setText('')
+    setField({ text: '', isTyped: false })
     return toast.success(t('sivu112', '批量任务创建成功'))
   }
 
@@ -39,7 +49,7 @@ export const MediaLinkBox = observer(function MediaLinkBox() {
           placeholder={hint}
           spellCheck={false}
           value={text}
-          onChange={(event) => setText(event.currentTarget.value)}
+          onChange={({ currentTarget: { value } }) => setField({ text: value, isTyped: value !== '' })}
         />
         <span aria-hidden>{t('sivu4000', '视频或播客的链接')}</span>
         {isMissing ? (
@@ -56,6 +66,12 @@ export const MediaLinkBox = observer(function MediaLinkBox() {
     </div>
   )
 })
+
+const linksIn = (text: string) =>
+  text
+    .split(',')
+    .map((link) => link.trim())
+    .filter(Boolean)
 
 function InstallButton() {
   const t = useText()
