@@ -1654,4 +1654,5 @@ export const enLocale = {
   sivu5438: "The service's content filter ended the answer.",
   sivu5439: "The service's address is not valid. It must begin with https:// or http://.",
   sivu5440: 'This file has no sound',
+  sivu5441: 'The speech is ready',
 }

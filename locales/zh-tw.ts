@@ -1615,4 +1615,5 @@ export const zhTwLocale: LocaleTable = {
   sivu5438: '服務的內容過濾器中斷了回答。',
   sivu5439: '服務位址無效，應以 https:// 或 http:// 開頭。',
   sivu5440: '此檔案沒有聲音',
+  sivu5441: '語音已產生',
 }

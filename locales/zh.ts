@@ -1616,4 +1616,5 @@ export const zhLocale: LocaleTable = {
   sivu5438: '服务的内容过滤器中断了回答。',
   sivu5439: '服务地址无效，应以 https:// 或 http:// 开头。',
   sivu5440: '该文件没有声音',
+  sivu5441: '语音已生成',
 }

@@ -5,3 +5,17 @@ export const sanitizeOutputFileName = (name: string) =>
     .replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
+
+/**
+ * Returns `name`, with a number if it is taken, and adds it to `used`. `suffix` is the extension with its dot; it counts,
+ * but is not returned.
+ */
+export function buildUniqueName(name: string, used: Set<string>, suffix = ''): string {
+  let unique = name
+  for (let number = 2; used.has(nameKeyOf(unique + suffix)); number++) unique = `${name} (${number})`
+  used.add(nameKeyOf(unique + suffix))
+  return unique
+}
+
+/** Names that differ only in case are one name on most disks. */
+export const nameKeyOf = (name: string) => name.normalize().toLowerCase()

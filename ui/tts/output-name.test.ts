@@ -7,6 +7,11 @@ test.each([
   [{ sourceName: 'report.v2', text: 'Text' }, 'report.v2'],
   [{ text: '\n ::: \r\nHe said: yes\nNo' }, 'He said yes'],
   [{ text: `${'a'.repeat(47)}🙂 and more` }, 'a'.repeat(47)],
+  [
+    { text: 'It was a bright cold day in April, and the clocks were striking' },
+    'It was a bright cold day in April, and the',
+  ],
+  [{ text: '长'.repeat(60) }, expect.stringMatching(/^长{40,48}$/)],
   [{ text: '***' }, expect.stringMatching(/^tts-\d{8}-\d{6}$/)],
 ])('%j is named %s', (sources, name) => expect(buildAutoTTSFileName(sources)).toEqual(name))
 

@@ -18,7 +18,7 @@ export function buildAutoTTSFileName({ typedName = '', sourceName = '', text }: 
   return (
     sanitizeOutputFileName(stripFileExtension(typedName)) ||
     sanitizeOutputFileName(sourceName) ||
-    cutText(firstNameIn(text), MAX_NAME_CHARS).trim() ||
+    wholeWordsIn(firstNameIn(text), MAX_NAME_CHARS) ||
     `tts-${new Date().toISOString().slice(0, 19).replace(/[-:]/g, '').replace('T', '-')}`
   )
 }
@@ -32,4 +32,12 @@ function firstNameIn(text: string): string {
     if (name) return name
   }
   return ''
+}
+
+/** Cuts a text behind the last word that fits. A single longer word is cut itself. */
+function wholeWordsIn(text: string, maxChars: number): string {
+  if (text.length <= maxChars) return text
+  const words = new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)
+  const end = words.containing(maxChars)?.index ?? 0
+  return text.slice(0, end).replace(/[^\p{L}\p{N}\p{M}]+$/u, '') || cutText(text, maxChars).trim()
 }

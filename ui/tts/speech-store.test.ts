@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { type Answers, fakeHost } from '../dev/fake-host'
 import { SpeechStore } from './speech-store'
 
-function openSpeech(voices: object[], answers: Answers = {}) {
+function openSpeech(voices: object[], answers: Answers = {}, documents: object[] = []) {
   const mainConfig = new Map(
     [
       { pluginId: 'System', version: '1', category: 'tts', voices },
@@ -11,14 +11,24 @@ function openSpeech(voices: object[], answers: Answers = {}) {
     ].map((manifest) => [manifest.pluginId, manifest]),
   )
   const speakers = { speaker1: { pluginId: 'System' }, speaker2: { pluginId: 'Mute' } }
+  const tasks: object[] = []
+  const createTTSTask = (config: { fileName: string }) =>
+    tasks.push({ taskType: 'tts', status: 'pending', fileData: { name: config.fileName }, config })
   const services = {
-    pluginStore: { mainConfig, onlinePluginList: [], isDisabled: () => false },
-    settingStore: { settings: { TTSCached: { speakers } } },
+    pluginStore: {
+      mainConfig,
+      onlinePluginList: [],
+      isDisabled: () => false,
+      createTTSTask,
+      getAllFileTaskStates: () => tasks,
+    },
+    settingStore: { settings: { TTSCached: { speakers } }, updateSetting: () => {} },
     workspaceStore: {},
+    dataStore: { originFileData: documents },
   }
   const { host, requests } = fakeHost(answers)
   const speech = new SpeechStore(host, services as unknown as ConstructorParameters<typeof SpeechStore>[1])
-  return { speech, requests }
+  return { speech, requests, tasks }
 }
 
 test('of several speakers, the reason for not generating names the one that it concerns', () => {
@@ -51,4 +61,18 @@ test.each([
   expect(speech.outputName).toBe('Whales')
   remove(speech)
   expect(speech.outputName).toBe('')
+})
+
+test('each recording gets a name of its own in its folder', () => {
+  const documents = [
+    { name: 'Whales', classify: 'pdf' },
+    { name: 'whales (2)', classify: 'media', folderId: '' },
+    { name: 'Whales (3)', classify: 'media', folderId: 'other' },
+  ]
+  const { speech, tasks } = openSpeech([{ value: 'ann', label: 'Ann' }], {}, documents)
+  speech.document.replace('Whales')
+  for (let press = 0; press < 3; press++) speech.generate()
+  expect(tasks).toMatchObject(
+    ['Whales', 'Whales (3)', 'Whales (4)'].map((fileName) => ({ config: { fileName } })),
+  )
 })

@@ -2,7 +2,7 @@
 import type { Text } from '@codemirror/state'
 import { makeAutoObservable, observableRef, reaction, runInAction } from 'mobx'
 import { describeError } from '../common/errors/describe-error'
-import { sanitizeOutputFileName } from '../common/file-names'
+import { buildUniqueName, nameKeyOf, sanitizeOutputFileName } from '../common/file-names'
 import type { Sivu } from '../common/host'
 import type { Stores } from '../common/inject'
 import { storeMessage, type TextPair } from '../common/texts'
@@ -208,7 +208,7 @@ export class SpeechStore {
     const text = isDubbing ? joinParagraphs(dubbing.paragraphs.filter(isSpoken)) : document.text.toString()
     const { typedName, sourceName } = this
     const output = {
-      fileName: buildAutoTTSFileName({ typedName, sourceName, text }),
+      fileName: buildUniqueName(buildAutoTTSFileName({ typedName, sourceName, text }), this.#takenNames()),
       fileFormat,
       outputFolderId,
     }
@@ -222,6 +222,22 @@ export class SpeechStore {
       isDubbing ? storeMessage('sivu1268', '段落合成任务已创建') : storeMessage('sivu1262', '任务创建成功'),
       storeMessage('sivu1263', 'TTS 任务已添加到处理队列'),
     )
+  }
+
+  /** Returns the names of the recordings in the chosen folder, and of those that are still to come. */
+  #takenNames(): Set<string> {
+    const { dataStore, pluginStore } = this.#services
+    const recordings = dataStore.originFileData.filter(
+      ({ classify, folderId }) => classify === 'media' && (folderId || '') === this.outputFolderId,
+    )
+    const unfinished = pluginStore
+      .getAllFileTaskStates()
+      .filter(
+        ({ taskType, status, config }) =>
+          taskType === 'tts' && status !== 'completed' && config.outputFolderId === this.outputFolderId,
+      )
+    const names = [...recordings.map(({ name }) => name), ...unfinished.map(({ fileData }) => fileData.name)]
+    return new Set(names.map((name) => nameKeyOf(name ?? '')))
   }
 
   removeSpeaker(key: SpeakerKey) {

@@ -2,12 +2,12 @@
 // documents unchanged.
 import { groupBy } from 'es-toolkit'
 import type { FolderZipEntry, WorkspaceFolderZipOptions } from '../../../bridge/records'
+import { buildUniqueName } from '../../common/file-names'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 import { buildMarkdownWorkspaceFileExport } from './file-bundle'
 import {
-  buildUniqueName,
   getResolvedFileBaseName,
   getResolvedFileExtension,
   rewriteMarkdownImagePaths,

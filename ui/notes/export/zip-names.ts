@@ -10,18 +10,6 @@ export const sanitizeZipSegment = (text: string | undefined, fallback = UNTITLED
     .replace(/\s+/g, ' ')
     .replace(/^[. ]+|[. ]+$/g, '') || fallback
 
-/**
- * Returns `name`, with a number if it is taken, and adds it to `used`. Names that differ only in case are one name on
- * most disks. `suffix` is the extension with its dot; it counts, but is not returned.
- */
-export function buildUniqueName(name: string, used: Set<string>, suffix = ''): string {
-  const keyOf = (candidate: string) => (candidate + suffix).normalize().toLowerCase()
-  let unique = name
-  for (let number = 2; used.has(keyOf(unique)); number++) unique = `${name} (${number})`
-  used.add(keyOf(unique))
-  return unique
-}
-
 export const normalizeZipPath = (...parts: string[]): string =>
   parts
     .flatMap((part) => part.trim().split('/'))

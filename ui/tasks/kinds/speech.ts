@@ -4,8 +4,11 @@ import { hasSpeech } from '../../../base/has-speech'
 import { isRecord, textOf } from '../../../base/values'
 import type { TTSGenerateRequest } from '../../../bridge/plugins'
 import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
+import { toast } from '../../kit'
 import { resolveTTSLanguage } from '../../plugins'
+import { openDocument } from '../open-document'
 import { numberOf, type TaskAttempt, type TaskKind, type TaskServices } from './task-kind'
 
 /** Speech services refuse requests that follow each other without a pause. */
@@ -165,6 +168,15 @@ async function storeDocument(
     if (!file) throw new CodedError('fileNotCreated', {})
     const result = { file_name: fileName, audioPath: file.path, isAbsPath: false }
     update({ fileData: file, fileId: file.fileId, result })
+    toast({
+      title: storeMessage('sivu5441', '语音已生成'),
+      description: fileName,
+      variant: 'success',
+      action: {
+        label: storeMessage('sivu226', '打开'),
+        onClick: () => void openDocument(file.fileId, dataStore),
+      },
+    })
   } catch (error) {
     signal.throwIfAborted()
     throw new CodedError('speechNotSaved', {}, { detail: error })

@@ -6,9 +6,9 @@ import type { Stores } from '../../common/inject'
 import type { FileTaskState } from '../../common/task-types'
 import { type LookUp, storeMessage } from '../../common/texts'
 import { type MenuAction, toast } from '../../kit'
-import { navigateToReader } from '../../navigation'
 import { kindOf } from '../kinds'
 import { isOutsideFile, outputPathOf } from '../kinds/task-files'
+import { openDocument } from '../open-document'
 import { exportsOf } from './task-exports'
 
 /** Opens the document of the task. For a file outside the library, opens the folder with the results. */
@@ -23,8 +23,7 @@ export async function openTask(task: FileTaskState, { dataStore }: Pick<Stores, 
     const isOpened = await host.openFolderDialog(folder, { foldersOnly: true })
     if (!isOpened) toast.error(storeMessage('sivu194', '文件夹不存在'))
   } else if (fileId) {
-    const file = dataStore.getFileData(fileId)
-    if (!file || !(await navigateToReader(file))) toast.error(storeMessage('sivu13', '文件不存在'))
+    await openDocument(fileId, dataStore)
   }
 }
 
