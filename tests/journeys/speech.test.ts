@@ -73,6 +73,9 @@ test('a text becomes an MP3 in a folder, and voice, speed and format are remembe
   await page.getByRole('button', { name: 'Generate' }).click()
 
   const { result, fileData } = await finishedTask(app)
+  const notice = page.getByRole('alert').filter({ hasText: 'The speech is ready' })
+  await notice.getByRole('button', { name: 'Open' }).click()
+  await page.locator('audio, video').waitFor()
   const path = join(app.userData, 'Sivu.library', String(result?.audioPath))
   const [{ folderId }] = app.readJson('Sivu.library/folder.json') as [{ folderId: string }]
   expect(fileData).toMatchObject({

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { setImmediate } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { customEvents, eventBus } from '../../common/events'
 import type { FileTaskState } from '../../common/task-types'
@@ -149,4 +150,21 @@ test('a cancelled translation changes nothing, and its late reply neither', asyn
   session.job?.cancel()
   expect(await run).toBe('cancelled')
   expect(session).toMatchObject({ lists, job: undefined })
+})
+
+test('a session ends with its last view, but not before its job', async () => {
+  const { store, session } = await openRecording({ transcriptInfo: [cue(1, 'One')] })
+  const [closePlayer, closePanel] = [store.addView(session.file), store.addView(session.file)]
+  closePanel()
+  let endJob = () => {}
+  const job = { kind: 'translation', progress: 0, cancel() {} } as const
+  const running = session.runJob(job, () => new Promise<void>((resolve) => (endJob = resolve)))
+  closePlayer()
+  store.addView(session.file)()
+  await setImmediate()
+  expect(store.getSession(FILE_ID)).toBe(session)
+  endJob()
+  await running
+  await vi.waitFor(() => expect(store.getSession(FILE_ID)).toBeNull())
+  expect((await store.hydrateFile(FILE_ID))?.transcript).toEqual([cue(1, 'One')])
 })

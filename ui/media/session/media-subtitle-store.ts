@@ -1,6 +1,6 @@
 // Holds the sessions of the recordings that views have opened. All changes to a recording's transcript and subtitles go
 // through this store.
-import { reaction, runInAction } from 'mobx'
+import { reaction, runInAction, when } from 'mobx'
 import { normalizeMediaSubtitleState, normalizeTranslateContentsMap } from '../../../base/subtitles/state'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
 import type { MediaSubtitleRenderProps, MediaSubtitleState } from '../../../base/subtitles/types'
@@ -47,6 +47,8 @@ export class MediaSubtitleStore {
   readonly #liveTranscripts = new LiveTranscripts()
   readonly #replacedTranscripts = new ReplacedTranscripts()
   readonly #files = new Map<string, OpenedFile>()
+  /** How many views show a recording, by its `fileId`. */
+  readonly #views = new Map<string, number>()
   /** The workspace to which the open sessions belong. */
   #workspaceId: string | undefined
 
@@ -79,6 +81,24 @@ export class MediaSubtitleStore {
     if (session.file.path && session.status === 'new') await storage.load()
     else await storage.loading
     return session
+  }
+
+  /**
+   * Loads a recording for a view, and returns a function to call when the view closes. After the last view the session's
+   * memory is freed.
+   */
+  addView(file: LibraryFileRecord): () => void {
+    const { fileId } = file
+    this.#views.set(fileId, (this.#views.get(fileId) ?? 0) + 1)
+    void this.hydrateFile(file)
+    return () => {
+      const others = (this.#views.get(fileId) ?? 1) - 1
+      if (others) this.#views.set(fileId, others)
+      else {
+        this.#views.delete(fileId)
+        void this.#endUnusedSession(fileId)
+      }
+    }
   }
 
   /** Loads the recording's parts again, after a failure or when something outside the window has changed them. */
@@ -239,6 +259,19 @@ export class MediaSubtitleStore {
     if (workspaceId !== this.#workspaceId) this.#endSessions()
     this.#workspaceId = workspaceId
     await Promise.all(this.#all.map(({ storage }) => storage.load()))
+  }
+
+  async #endUnusedSession(fileId: string) {
+    const opened = this.#files.get(fileId)
+    if (!opened) return
+    const { session, storage, dispose } = opened
+    await when(() => !session.windowJob && !session.runningExport)
+    await storage.loading
+    await storage.settled()
+    // The recording may have been opened again in the meantime.
+    if (this.#views.has(fileId) || this.#files.get(fileId) !== opened) return
+    this.#files.delete(fileId)
+    dispose()
   }
 
   #endSessions() {

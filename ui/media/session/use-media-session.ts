@@ -9,6 +9,6 @@ import type { MediaSubtitleSession } from './media-subtitle-session'
  */
 export function useMediaSession(file: LibraryFileRecord): MediaSubtitleSession | null {
   const { mediaSubtitleStore } = useStores()
-  useEffect(() => void mediaSubtitleStore.hydrateFile(file), [mediaSubtitleStore, file])
+  useEffect(() => mediaSubtitleStore.addView(file), [mediaSubtitleStore, file])
   return mediaSubtitleStore.getSession(file.fileId) ?? mediaSubtitleStore.ensureSession(file)
 }
