@@ -84,7 +84,7 @@ test('a retry speaks only the missing paragraphs, and an edited text becomes a s
     [300, 900, 300],
     [300, 900, 300],
   ])
-  expect(tasks.map(({ fileData }) => fileData.name)).toEqual(['Same name', 'Same name'])
+  expect(tasks.map(({ fileData }) => fileData.name)).toEqual(['Same name', 'Same name (2)'])
   expect(temporaryFiles(app)).toEqual([])
 })
 
