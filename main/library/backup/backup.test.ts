@@ -366,6 +366,20 @@ test('nothing is restored into the folder of a drive that is away, until it is b
   expect(await restoreBackup(backup.path)).toMatchObject({ success: true })
 })
 
+test('a workspace returns to the empty folder of documents of a new computer', async () => {
+  const [workspace] = createWorkspaces('Mine')
+  if (!workspace) throw new Error('A workspace was expected')
+  await backupAll([workspace])
+  const path = join(place.root, 'Documents/Mine.library')
+  mkdirSync(join(place.root, 'Documents'))
+  backup.write({ 'SivuData/workspace/workspace.json': [{ ...workspace, path }] })
+  userData.write({ 'SivuData/workspace/workspace.json': [] })
+  vi.stubEnv('HOME', place.root)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await restoreBackup(backup.path)).toMatchObject({ success: true })
+  expect(new Folder(path).text('pdf/a/a.pdf')).toBe('id0')
+})
+
 test('a workspace whose old place cannot be reached needs another one', async () => {
   const [workspace] = createWorkspaces('Mine')
   if (!workspace) throw new Error('A workspace was expected')

@@ -1,8 +1,16 @@
 // Decides where a restore puts each workspace. The user sees the places before agreeing to the restore.
 import { access, constants, readdir, readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { dirname, join, win32 } from 'node:path'
 import type { ChosenFolders, RestorePlace, WorkspaceRecord } from '../../../bridge/records'
-import { defaultLibraryPath, ifMissing, isStrictlyInside, isUnplacedFile, userDataFolder } from '../../host'
+import {
+  defaultLibraryPath,
+  ifMissing,
+  isStrictlyInside,
+  isUnplacedFile,
+  isUsedLibrary,
+  userDataFolder,
+} from '../../host'
 import { isLibraryThere } from '../disk/library-presence'
 import { isPlaceForChosenLibrary, isPlaceForLibrary } from '../foreign/library-place'
 import { isLibraryList } from '../lists/library-lists'
@@ -69,9 +77,11 @@ export async function isDefaultLibraryUnused(): Promise<boolean> {
  */
 async function isDriveAway(library: string): Promise<boolean> {
   if (isStrictlyInside(userDataFolder(), library) || (await isLibraryThere(library))) return false
+  // On a new computer, the user's folder for documents is empty too.
+  const canBeNew = isStrictlyInside(homedir(), library) && !isUsedLibrary(library)
   for (let folder = library; ; folder = dirname(folder)) {
     const names = await readdir(folder).catch((error: NodeJS.ErrnoException) => error)
-    if (Array.isArray(names)) return !names.length || !(await isWritable(folder))
+    if (Array.isArray(names)) return (!names.length && !canBeNew) || !(await isWritable(folder))
     if (names.code !== 'ENOENT' || folder === dirname(folder)) return true
   }
 }
