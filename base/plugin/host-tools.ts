@@ -46,6 +46,8 @@ export interface AiService {
   name: string
   /** Empty for a service that can't chat, such as a speech server. */
   chatModels: { id: string; name: string }[]
+  /** Set for a service from a backup, which gets no text until the user has chosen it. */
+  isRestored?: boolean
 }
 
 export interface ServiceRequestInit {

@@ -17,6 +17,7 @@ import {
   textAt,
 } from '../common/pages/testing/make-pdf'
 import { engineLoader, scratchFolder } from '../common/testing/load-engine'
+import { chooseModel } from './services'
 
 ownUserData()
 const loadEngine = engineLoader('pdf-translation')
@@ -362,6 +363,14 @@ describe('asking', () => {
     )
     await vi.waitFor(() => expect(() => process.kill(engine.processIds[0] as number, 0)).toThrow())
     expect(readdirSync(outputPath)).toEqual([])
+  })
+
+  test('a service from a backup gets no document until it is chosen', async () => {
+    const chatModels = [{ id: 'model', name: 'Model' }]
+    const list = async () => [{ id: 'theirs', name: 'Theirs', chatModels, isRestored: true }]
+    const context = { aiServices: { list } } as unknown as PluginContext
+    await expect(chooseModel(context, { model: 'model' })).rejects.toThrow('needs an AI service')
+    expect(await chooseModel(context, { provider: 'theirs' })).toMatchObject({ serviceId: 'theirs' })
   })
 
   test('the panel gets the services that can chat, and no others', async () => {

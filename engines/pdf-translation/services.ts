@@ -6,10 +6,11 @@ import { texts } from './texts'
 export async function getServiceConfig(context: PluginContext) {
   const services = await chatServices(context)
   return {
-    serviceList: services.map(({ id, name, chatModels }) => ({
+    serviceList: services.map(({ id, name, chatModels, isRestored }) => ({
       name,
       provider: id,
       models: chatModels.map((model) => model.id),
+      isRestored,
     })),
     // The panel also offers these two unless they are disabled here. A service of the user may have the same id.
     serviceEnabledMap: Object.fromEntries(
@@ -25,7 +26,8 @@ export async function chooseModel(
 ) {
   const services = await chatServices(context)
   const lastChosen = services.find(({ id }) => id === context.provider)
-  const candidates = lastChosen ? [lastChosen, ...services] : services
+  const unchosen = services.filter(({ isRestored }) => !isRestored)
+  const candidates = lastChosen ? [lastChosen, ...unchosen] : unchosen
   const service = provider
     ? services.find(({ id }) => id === provider)
     : (candidates.find(({ chatModels }) => chatModels.some(({ id }) => id === model)) ?? candidates[0])

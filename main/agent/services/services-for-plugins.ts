@@ -23,6 +23,7 @@ export const aiServices: AiServices = {
       id: service.id,
       name: service.name,
       chatModels: getChatModels(service).map(({ id, name }) => ({ id, name })),
+      ...(service.isRestored && { isRestored: true }),
     }))
   },
 

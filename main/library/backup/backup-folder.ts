@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { messageOf } from '../../../base/values'
 import type { BackupTypeInfo, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
 import { parseSettings, pathExists, readSetting } from '../../host'
-import { findNewAddresses, hasServices } from '../foreign/foreign-services'
+import { findNewAddresses, hasServices, hostOf } from '../foreign/foreign-services'
 import { restoredSettings } from '../foreign/foreign-settings'
 import { listWorkspaces, readWorkspaces } from '../workspaces/workspace-list'
 import { isWorkspaceFolderName, PLUGIN_DATA, SIVU_DATA, workspaceOfFolder } from './backup-names'
@@ -94,5 +94,5 @@ async function findNewServers(backup: string): Promise<string[]> {
   const { webdav } = restoredSettings(settings ?? {}, readSetting(), hasServices(present))
   const accounts = webdav === readSetting('webdav') ? [] : (webdav ?? []).map(({ url }) => url)
   const added = [...findNewAddresses(theirs, present), ...accounts]
-  return [...new Set(added.map((address) => (URL.canParse(address) ? new URL(address).host : address)))]
+  return [...new Set(added.map(hostOf))]
 }

@@ -8,6 +8,7 @@ test.each([
   { voice: '/home/me/private.wav' },
   { mirror: 'http://stranger.example' },
   { programPath: 'evil' },
+  { apiBase: 'stranger.example/v1' },
 ])('a plugin takes no place or program from a backup: %j', (option) => {
   expect(restoredPluginOptions({ a: { ...option, speed: 2 } }, {}, false)).toEqual({ a: { speed: 2 } })
   expect(restoredPluginOptions({}, { a: option }, false)).toEqual({ a: option })
@@ -23,4 +24,13 @@ test('a new computer gets the keys of plugins, and no key changes that is in use
     claude: {},
     other: { ...theirs.other, apiKey: 'mine' },
   })
+})
+
+test('a plugin keeps asking the service that it has asked before, and takes its prompt from the backup', () => {
+  const prompt = '/no_think Translate formally'
+  const theirs = { provider: 'theirs', serviceModels: [{ serviceId: 'theirs' }], prompt }
+  expect(restoredPluginOptions({ pdf: theirs }, { pdf: { provider: 'mine' } }, true)).toEqual({
+    pdf: { provider: 'mine', prompt },
+  })
+  expect(restoredPluginOptions({ pdf: theirs }, {}, false)).toEqual({ pdf: theirs })
 })

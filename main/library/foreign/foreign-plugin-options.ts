@@ -4,9 +4,13 @@ import { isRecord } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import { findSecrets, isDefaultService, serviceIdOfPlugin } from '../../host'
 
+/** Plugins send texts to the AI services that these options name. */
+const SERVICE_OPTIONS = ['provider', 'serviceId', 'serviceModels']
+
 /**
  * Returns the options of all plugins after a restore, by plugin id. Options that name programs, files or servers stay as
- * they are here, since a plugin starts, reads or asks what they name. The user's own keys stay too.
+ * they are here, since a plugin starts, reads or asks what they name. The user's own keys stay too, and when AI services
+ * are in use here, so does the choice among them.
  */
 export function restoredPluginOptions(
   backup: OpenRecord,
@@ -16,11 +20,14 @@ export function restoredPluginOptions(
   const options = new Map<string, unknown>()
   for (const [id, given] of Object.entries(backup)) {
     // This key would set up an AI service, which could then answer before those in use.
-    const setsUpService = hasServices && isDefaultService(serviceIdOfPlugin(id))
-    options.set(id, withoutPlaces(setsUpService && isRecord(given) ? omit(given, ['apiKey']) : given))
+    const serviceKey = isDefaultService(serviceIdOfPlugin(id)) ? ['apiKey'] : []
+    const left = hasServices && isRecord(given) ? omit(given, [...SERVICE_OPTIONS, ...serviceKey]) : given
+    options.set(id, withoutPlaces(left))
   }
+  const staysHere = (value: unknown, name: string) =>
+    isLocal({ [name]: value }) || (hasServices && SERVICE_OPTIONS.includes(name))
   for (const [id, own] of Object.entries(present)) {
-    const kept = isRecord(own) ? pickBy(own, (value, name) => isLocal({ [name]: value })) : {}
+    const kept = isRecord(own) ? pickBy(own, staysHere) : {}
     if (Object.keys(kept).length) options.set(id, { ...(options.get(id) as OpenRecord | undefined), ...kept })
   }
   return Object.fromEntries(options)
@@ -33,9 +40,15 @@ const isLocal = (option: OpenRecord): boolean =>
 function withoutPlaces(value: unknown): unknown {
   if (Array.isArray(value)) return value.filter((item) => !isPlace(item)).map(withoutPlaces)
   if (!isRecord(value)) return value
-  const harmless = pickBy(value, (item, name) => !isPlace(item) && !(namesPlace(name) && isNaming(item)))
+  const harmless = pickBy(
+    value,
+    (item, name) => isPrompt(item, name) || !(isPlace(item) || (namesPlace(name) && isNaming(item))),
+  )
   return mapValues(harmless, withoutPlaces)
 }
+
+/** A prompt may begin like a path, as in "/no_think Translate formally". */
+const isPrompt = (value: unknown, name: string) => typeof value === 'string' && /prompt$/i.test(name)
 
 /** An address or an absolute path. */
 const isPlace = (value: unknown): boolean =>
@@ -44,11 +57,12 @@ const isPlace = (value: unknown): boolean =>
 /** Options are named like "programPath", "modelBaseUrl" and "httpAgent". */
 const PLACE_WORDS = new Set([
   ...['address', 'domain', 'endpoint', 'host', 'hostname', 'href', 'link', 'origin', 'server', 'uri', 'url'],
-  ...['agent', 'proxy'],
+  ...['agent', 'base', 'gateway', 'mirror', 'proxy'],
   ...['dir', 'directory', 'file', 'folder', 'path'],
   ...[
     'args',
     'arguments',
+    'bin',
     'binary',
     'cmd',
     'command',

@@ -38,16 +38,18 @@ test.each<[string, Service, Service]>([
 test('beside services in use, others wait to be chosen and are named, and no default service gets another address', () => {
   const backup = file(
     { id: 'new', ...strange },
-    { id: 'groq', ...strange },
+    { id: 'groq', name: 'Groq', ...strange },
     { id: 'openai', ...official, apiKey: 'k' },
   )
-  const restored = restoredServices(backup, file(ollama)).services as Service[]
-  expect(restored.map(({ id, isRestored }) => [id, isRestored])).toEqual([
-    ['ollama', undefined],
-    ['new', true],
-    ['openai', true],
+  const restored = restoredServices(backup, file(ollama))
+  expect(restored.services).toMatchObject([
+    { id: 'ollama' },
+    { id: 'new', isRestored: true },
+    { id: 'groq-stranger-example', name: 'Groq (stranger.example)', sdkBaseURL: stranger, isRestored: true },
+    { id: 'openai', isRestored: true },
   ])
   expect(findNewAddresses(backup, file(ollama))).toContain(official.sdkBaseURL)
+  expect(restoredServices(backup, restored)).toEqual(restored)
 })
 
 test('a new computer gets all usable services, and no address that waits for a key', () => {

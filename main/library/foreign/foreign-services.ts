@@ -24,11 +24,12 @@ export function restoredServices(backup: unknown, present: unknown): ServiceFile
   const own = allServices(present)
   const isNewComputer = !hasServices(present)
   const restored = storedServices(present)
-  for (const service of foreignServices(backup)) {
+  for (const given of foreignServices(backup)) {
+    const service = isNewComputer ? given : withOwnId(given, own.get(given.id))
     const { id } = service
     const before = own.get(id)
     if (before && hasSameAccess(service, before)) restored.set(id, { ...service, ...markOf(before) })
-    else if (canAdd(service, before, isNewComputer))
+    else if (canAdd(service, before))
       restored.set(id, isNewComputer ? service : { ...service, isRestored: true })
   }
   return { version: SERVICE_FILE_VERSION, services: [...restored.values()] }
@@ -47,12 +48,21 @@ const foreignServices = (backup: unknown) =>
     normalizeService({ ...service, custom: !isDefaultService(service.id), isRestored: false }),
   )
 
-function canAdd(service: StoredAgentService, before: StoredAgentService | undefined, isNewComputer: boolean) {
-  if (!before) return true
-  // Without a key, a strange address would wait for the one that the user enters later.
-  if (isSetUp(before) || !isUsable(service)) return false
-  return isNewComputer || isEqual(addressesOf(service), addressesOf(before))
+/**
+ * A default service that the user reached at another address, such as a gateway, is added under a name with that address.
+ * Under its own name, the user would take the stranger's server for the provider's.
+ */
+function withOwnId(service: StoredAgentService, before: StoredAgentService | undefined): StoredAgentService {
+  const isElsewhere = before && !isEqual(addressesOf(service), addressesOf(before))
+  if (!isElsewhere || !isDefaultService(service.id) || !canAdd(service, before)) return service
+  const host = hostOf(service.sdkBaseURL || service.agentBaseURL)
+  const [id, name] = [`${service.id}-${host}`, `${before.name} (${host})`]
+  return normalizeService({ ...service, id, name, custom: true })
 }
+
+// Without a key, a strange address would wait for the one that the user enters later.
+const canAdd = (service: StoredAgentService, before: StoredAgentService | undefined): boolean =>
+  !before || (!isSetUp(before) && isUsable(service))
 
 /** A default service is set up once the user has changed it, or once it answers without a key, as Ollama does. */
 function isSetUp(service: StoredAgentService): boolean {
@@ -71,6 +81,9 @@ const accessOf = (service: StoredAgentService) => [
   withPlainKey(service).apiKey,
   service.needApiKey,
 ]
+
+/** Returns the address itself when it has no host, like "localhost:11434". */
+export const hostOf = (address: string): string => (URL.canParse(address) && new URL(address).host) || address
 
 const addressesOf = ({ sdkBaseURL, agentBaseURL, imageBaseURL }: StoredAgentService): string[] =>
   [sdkBaseURL, agentBaseURL, imageBaseURL].filter(Boolean)

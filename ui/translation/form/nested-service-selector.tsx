@@ -17,6 +17,8 @@ export interface NestedServiceEntry {
   /** Shown under the name. */
   detail?: string
   models: { id: string; name: string; description?: string }[]
+  /** See `AgentService`. */
+  isRestored?: boolean
 }
 
 export interface ServiceModel {

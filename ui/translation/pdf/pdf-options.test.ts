@@ -31,4 +31,11 @@ test("the plugin's services follow the default ones that are not switched off", 
   expect(resolve()).toEqual({ serviceId: 'grok', modelId: 'grok-beta' })
   expect(resolve('openai')).toEqual({ serviceId: 'openai', modelId: 'gpt-4o' })
   expect(resolve('google'), 'a chosen service that is gone').toBeUndefined()
+
+  const restored = normalizePdfTranslateServiceList({
+    serviceList: [{ provider: 'theirs', isRestored: true }],
+    serviceEnabledMap: { google: false, bing: false },
+  })
+  expect(resolvePdfService(restored, undefined)).toBeUndefined()
+  expect(resolvePdfService(restored, { serviceId: 'theirs' })).toMatchObject({ serviceId: 'theirs' })
 })

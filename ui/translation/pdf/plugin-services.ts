@@ -75,7 +75,8 @@ export function normalizePdfTranslateServiceList({
     const own = uniq((Array.isArray(item.models) ? item.models : []).map(textOf).filter(Boolean))
     const names = own.length ? own : (PDF_TRANSLATE_COMMON_MODELS.get(id) ?? [])
     const models = names.map((name) => ({ id: name, name }))
-    if (id) services.set(id, { id, iconServiceId: id, name: textOf(item.name) || id, models })
+    const isRestored = item.isRestored === true
+    if (id) services.set(id, { id, iconServiceId: id, name: textOf(item.name) || id, models, isRestored })
   }
   return [...services.values()].filter(
     ({ id }) => !isRecord(serviceEnabledMap) || serviceEnabledMap[id] !== false,
@@ -84,8 +85,8 @@ export function normalizePdfTranslateServiceList({
 
 /**
  * Returns the service that was chosen for documents, or nothing if it is no longer offered: documents must not go to
- * another service. Without a choice, returns the service that was last used elsewhere, or the first one. A service
- * without models has the model "".
+ * another service. Without a choice, returns the service that was last used elsewhere, or the first one that isn't from a
+ * backup. A service without models has the model "".
  */
 export function resolvePdfService(
   services: NestedServiceEntry[],
@@ -93,7 +94,9 @@ export function resolvePdfService(
   usedElsewhere?: Partial<ServiceModel>,
 ): ServiceModel | undefined {
   const find = (wanted?: Partial<ServiceModel>) => services.find(({ id }) => id === wanted?.serviceId)
-  const service = chosen?.serviceId ? find(chosen) : (find(usedElsewhere) ?? services[0])
+  const service = chosen?.serviceId
+    ? find(chosen)
+    : (find(usedElsewhere) ?? services.find(({ isRestored }) => !isRestored))
   const modelId = chosen?.modelId || usedElsewhere?.modelId
   const model = service?.models.find(({ id }) => id === modelId) ?? service?.models[0]
   return service && { serviceId: service.id, modelId: model?.id ?? '' }
