@@ -79,7 +79,8 @@ async function runInOwnFolder<T>(
     controller.signal.throwIfAborted()
     const job: Job = { context, signal: controller.signal, folder, retryFiles: new Set() }
     const result = await work(job)
-    for (const path of job.retryFiles) await rm(path, { force: true })
+    // The job has succeeded, even if a file can't be removed.
+    await Promise.allSettled([...job.retryFiles].map((path) => rm(path, { force: true })))
     return result
   } finally {
     controller.abort()

@@ -7,7 +7,7 @@ import { type ChooseSpeaker, speechOperations } from '../common/speech/operation
 import { cutIntoPieces } from '../common/speech/text-pieces'
 import { ESPEAK, FLITE, speakWith } from './programs'
 import { splitByScript } from './script-runs'
-import { withPlainLetters } from './speakable-text'
+import { withoutSeparators, withPlainLetters } from './speakable-text'
 import { greekVoice, languageOf, listVoices } from './voices'
 
 /** About a minute of speech. Shorter pieces need less memory and show the progress in smaller steps. */
@@ -26,7 +26,7 @@ const chooseSpeaker: ChooseSpeaker = async (job, request) => {
   return {
     identity: chosen.value,
     plan: (text) =>
-      splitByScript(withPlainLetters(text), chosen, helpers).flatMap((run) =>
+      splitByScript(withPlainLetters(withoutSeparators(text)), chosen, helpers).flatMap((run) =>
         cutIntoPieces(run.text, MAX_PIECE_CHARS).map((piece) => ({
           text: piece,
           speak: (path) => speakWith(job, run.voice, piece, path),

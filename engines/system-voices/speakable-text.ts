@@ -8,6 +8,9 @@ import { deburr } from 'es-toolkit'
 export const withPlainLetters = (text: string): string =>
   text.replace(/[^²³¼-¾⅐-⅞]+/g, (part) => part.normalize('NFKC'))
 
+/** Empties lines such as "* * *", which stand between scenes. Voices would read "asterisk" three times. */
+export const withoutSeparators = (text: string): string => text.replace(/^[^\p{L}\p{N}\n]+$/gmu, '')
+
 const AMOUNT = String.raw`(\d+(?:[.,]\d+)*(?: ?(?:k|m|bn|thousand|million|billion|trillion)\b)?)`
 
 const CURRENCIES = { '€': 'euros', '£': 'pounds', '¥': 'yen', '₹': 'rupees' }
@@ -18,7 +21,7 @@ const SPOKEN_SIGNS: [sign: RegExp, words: string][] = [
     [new RegExp(`${sign} ?${AMOUNT}`, 'gi'), `$1 ${words}`],
     [new RegExp(sign, 'g'), ` ${words} `],
   ]),
-  [/−|(?<![^\s(])–(?=\d)/g, ' minus '],
+  [/−(?! )|(?<=\S *)−|(?<![^\s(])–(?=\d)/g, ' minus '], // At the start of a line it can be a bullet.
   [/° ?C\b/g, ' degrees Celsius'],
   [/° ?F\b/g, ' degrees Fahrenheit'],
   [/°/g, ' degrees '],

@@ -7,7 +7,7 @@ import { audioFacts, recognizeSpeech } from '../common/testing/listen'
 import { engineLoader, scratchFolder } from '../common/testing/load-engine'
 import manifest from './manifest'
 import { splitByScript } from './script-runs'
-import { toAscii, withPlainLetters } from './speakable-text'
+import { toAscii, withoutSeparators, withPlainLetters } from './speakable-text'
 import { listVoices, type Voice } from './voices'
 
 ownUserData()
@@ -165,11 +165,16 @@ test.each([
   ['It is −5 °C, or 23℉.', 'It is minus 5 degrees Celsius, or 23 degrees Fahrenheit.'],
   ['From –3° to 10–20', 'From minus 3 degrees to 10, 20'],
   ['€50, £1.5 million, ￥1,000. 20 €', '50 euros, 1.5 million pounds, 1,000 yen. 20 euros'],
+  ['− Salt\n* * *\n10 − 3', 'Salt\n\n10 minus 3'],
   ['10 × 20 ÷ 5 ± 1', '10 times 20 divided by 5 plus or minus 1'],
   ['½ of 2½ m², 1⁄4', '1/2 of 2 1/2 m squared , 1/4'],
   ['Ｄｏｎ’t say “café” — please', "Don't say cafe , please"],
 ])('Flite is given words for the signs in "%s"', (text, expected) =>
-  expect(toAscii(withPlainLetters(text)).replace(/ +/g, ' ').trim()).toBe(expected),
+  expect(
+    toAscii(withPlainLetters(withoutSeparators(text)))
+      .replace(/ +/g, ' ')
+      .trim(),
+  ).toBe(expected),
 )
 
 test.each([
