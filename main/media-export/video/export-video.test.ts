@@ -61,6 +61,7 @@ test.each([
   ['odd.mp4', ['-vf', 'scale=321:181,format=yuv444p', ...H264_AAC], [322, 182], ['aac']],
   ['wide-pixels.mp4', ['-vf', 'setsar=4/3', ...H264_AAC], [426, 180], ['aac']],
   ['old.avi', ['-c:v', 'mpeg4', '-c:a', 'mp3'], [320, 180], ['mp3']],
+  ['cut-out.mkv', ['-output_ts_offset', '100', ...H264_AAC], [320, 180], ['aac']],
   [
     'two-tracks.mov',
     [...'-map 0 -map 1 -map 1 -c:v libx264 -c:a:0 aac -c:a:1 pcm_s16le'.split(' ')],
