@@ -16,6 +16,10 @@ test.each([
   ['euc-kr', '이것은 시험용 파일입니다. 안녕하세요.'],
   ['cp1251', 'Это проверка кодировки.'],
   ['cp1252', 'Der Käse kommt später – déjà vu.'],
+  ['cp1252', '½ cup'],
+  ['cp1252', 'café'],
+  ['cp1252', `${'x'.repeat(200_000)} Käse`],
+  ['utf-8', 'café \ufffd'],
   ['utf-16le', 'Plain text'],
   ['utf-16', SIMPLIFIED],
 ])('%s: %j', (encoding, text) => {
@@ -24,7 +28,7 @@ test.each([
 })
 
 test('one damaged character changes nothing for the others, and a program is no text', () => {
-  const bytes = new TextEncoder().encode(SIMPLIFIED)
+  const bytes = new TextEncoder().encode(`${SIMPLIFIED}${'\ufffd'.repeat(20)}`)
   expect(decodeText(bytes.slice(1))).toContain('测试的文件。')
   expect(() => decodeText(new Uint8Array(1000).fill(200, 0, 500))).toThrow('no text')
 })

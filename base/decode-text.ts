@@ -19,7 +19,8 @@ const USUAL_CHARACTERS = {
   'euc-kr':
     /[이다는에의가을를은고하지로도기사아어인한서리나대자시그라해수일정보전부제스니면만여으것있없었습]/g,
   'windows-1251': /(?:[а-яё](?=[а-яё])|(?<=[а-яё])[а-яё])/g,
-  'windows-1252': /(?:[ß-öø-ÿ](?=[a-z])|(?<=[a-z])[ß-öø-ÿ]|[’“”„–—…«»°£€©®])/gi,
+  'windows-1252':
+    /(?:[ß-öø-ÿ](?=[a-z])|(?<=[a-z])[ß-öø-ÿ]|[’“”„–—…«»°£€©®]|(?<![\u0080-\uffff])(?:[¡-¸º-¿×÷àåé](?=[\s!-?]|$)|µ(?=[glms]\b)))/gi,
 }
 
 const SAMPLE_BYTES = 100_000
@@ -28,8 +29,8 @@ const MAX_NULL_SHARE = 0.01
 
 /** Throws when the bytes aren't a text. */
 export function decodeText(bytes: Uint8Array): string {
+  const encoding = encodingOf(bytes)
   const sample = bytes.subarray(0, SAMPLE_BYTES)
-  const encoding = encodingOf(sample)
   if (
     !encoding.startsWith('utf-16') &&
     sample.filter((byte) => !byte).length > sample.length * MAX_NULL_SHARE
@@ -38,10 +39,15 @@ export function decodeText(bytes: Uint8Array): string {
   return decode(bytes, encoding)
 }
 
-function encodingOf(sample: Uint8Array): string {
-  const marked = BYTE_ORDER_MARKS.find(({ mark }) => mark.every((byte, at) => sample[at] === byte))
+function encodingOf(bytes: Uint8Array): string {
+  const marked = BYTE_ORDER_MARKS.find(({ mark }) => mark.every((byte, at) => bytes[at] === byte))
   if (marked) return marked.encoding
-  return unmarkedUtf16(sample) ?? (isUtf8(sample) ? 'utf-8' : likeliestOf(sample))
+  const utf16 = unmarkedUtf16(bytes.subarray(0, SAMPLE_BYTES))
+  if (utf16) return utf16
+  if (isValidUtf8(bytes)) return 'utf-8'
+  const special = bytes.findIndex((byte) => byte > 0x7f) // What comes before is the same in all encodings.
+  const sample = bytes.subarray(Math.max(special - 1, 0), special + SAMPLE_BYTES)
+  return isDamagedUtf8(sample) ? 'utf-8' : likeliestOf(sample)
 }
 
 /** Recognises UTF-16 without a byte order mark: every second byte of Latin letters is 0. */
@@ -53,10 +59,20 @@ function unmarkedUtf16(sample: Uint8Array): string | undefined {
   return odd > even ? 'utf-16le' : 'utf-16be'
 }
 
+function isValidUtf8(bytes: Uint8Array): boolean {
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** Allows some damaged characters, as in a file that was cut within a character. */
-function isUtf8(sample: Uint8Array): boolean {
+function isDamagedUtf8(sample: Uint8Array): boolean {
   const text = decode(sample, 'utf-8')
-  const damaged = text.split('\ufffd').length - 1
+  const written = decode(sample, 'windows-1252').split('ï¿½').length // The character for damaged ones, as part of the text.
+  const damaged = text.split('\ufffd').length - written
   return damaged <= countSpecial(text) * MAX_DAMAGED_SHARE
 }
 
@@ -69,12 +85,11 @@ function likeliestOf(sample: Uint8Array): string {
   return scores.reduce((best, one) => (one.score > best.score ? one : best)).encoding
 }
 
-/**
- * Decodes as a stream, because a sample can end within a character, and Node.js treats windows-1252 correctly only
- * then.
- */
-const decode = (bytes: Uint8Array, encoding: string) =>
-  new TextDecoder(encoding).decode(bytes, { stream: true })
+/** Decodes as a stream, because Node.js treats windows-1252 correctly only then. The second call ends the stream. */
+function decode(bytes: Uint8Array, encoding: string): string {
+  const decoder = new TextDecoder(encoding)
+  return decoder.decode(bytes, { stream: true }) + decoder.decode()
+}
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are ASCII too
 const countSpecial = (text: string) => text.replace(/[\x00-\x7f]/g, '').length
