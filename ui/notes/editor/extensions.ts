@@ -24,6 +24,7 @@ import type { MarkdownMode, MarkType, NodeType } from '../../rich-text'
 import { CaretBlock } from './caret-block'
 import { Hints } from './hints'
 import { Links } from './links'
+import { withRulesBehindCjk } from './mark-rules'
 import { SlashCommandExtension, type SlashCommands } from './menus/slash-commands'
 import { NodeIds } from './node-ids'
 import { CodeBlock } from './nodes/code/code-block'
@@ -84,12 +85,12 @@ const buildNodes = ({ mode, pictures, onSelectQuote }: EditorParts): Record<Node
 
 const marks: Record<MarkType, Mark> = {
   link: Links,
-  bold: Bold,
-  italic: Italic,
-  strike: Strike,
+  bold: withRulesBehindCjk(Bold),
+  italic: withRulesBehindCjk(Italic),
+  strike: withRulesBehindCjk(Strike),
   underline: Underline,
   code: Code.extend({ excludes: '' }), // In Markdown, code can be a link, or bold.
-  highlight: Highlight.configure({ multicolor: true }),
+  highlight: withRulesBehindCjk(Highlight.configure({ multicolor: true })),
   subscript: Subscript,
   superscript: Superscript,
   textStyle: TextStyle,

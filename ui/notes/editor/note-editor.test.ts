@@ -17,7 +17,7 @@ import { blockCommands } from './menus/block-commands'
 import { SlashCommands } from './menus/slash-commands'
 import { createNoteEditor } from './note-editor'
 import { applyOutsideChanges } from './outside-changes'
-import { pasteText, withoutForeignStyles } from './paste'
+import { adaptForeignMarkup, pasteText } from './paste'
 import { TableMenu } from './tables/table-grips'
 
 let editor: Editor
@@ -108,17 +108,28 @@ test('inserted answers and passages follow each other, and are not inserted into
   expect(blocks().slice(2, 4)).toEqual(['bulletList ab', 'quoteNode said'])
 })
 
-test('typographic signs are replaced while the user types, but not in formulas', () => {
-  edit(title('T'), paragraph())
-  editor.commands.setTextSelection(4)
-  for (const letter of '(c) $f(c)$ # ## ') {
+function type(text: string) {
+  for (const letter of text) {
     const { view } = editor
     const { from, to } = view.state.selection
     const insert = () => view.state.tr.insertText(letter, from, to)
     if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert)))
       view.dispatch(insert())
   }
+}
+
+test('typographic signs are replaced while the user types, but not in formulas', () => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  type('(c) $f(c)$ # ## ')
   expect(blocks()).toEqual(['titleHeading T', 'paragraph © $f(c)$ # ##'])
+})
+
+test('asterisks make text bold behind a Chinese character, and not within a word', () => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  type('这是**重点**和a**b**')
+  expect(editor.getHTML()).toContain('这是<strong>重点</strong>和a**b**')
 })
 
 test('the table with the caret has a handle for each row and column', () => {
@@ -202,6 +213,22 @@ test.each([
   editor.commands.setTextSelection(position)
   expect(pasteText(editor, pasted({ 'text/plain': text }))).toBe(true)
   expect(blocks()).toEqual(expected)
+})
+
+test.each([
+  ['a page', { 'text/html': '<table><tr><td># a</td></tr></table>' }],
+  ['code', { 'text/html': '<div>x</div>', 'vscode-editor-data': '{"version":1,"mode":"python"}' }],
+])('%s keeps its own markup, although a line looks like Markdown', (_, parts) => {
+  edit(title('T'), paragraph())
+  expect(pasteText(editor, pasted({ 'text/plain': 'x\n# a', ...parts }))).toBe(false)
+})
+
+test('the headings of a pasted page stay headings below the title', () => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  editor.view.pasteHTML('<h1>One</h1><h2>Two</h2>', new Event('paste') as ClipboardEvent)
+  const levels = (editor.getJSON().content as RichTextNode[]).map(({ attrs }) => attrs?.level)
+  expect(levels.slice(1, 3)).toEqual([2, 3])
 })
 
 test('text pasted into code stays code, and text copied in the editor is pasted unchanged', () => {
@@ -331,7 +358,7 @@ test('a list from Word stays a list, with its levels and numbers', () => {
 })
 
 test('pasted text takes the colours of the note', () => {
-  expect(withoutForeignStyles('<b style="color: black; font-weight: 700">x</b>')).toBe(
+  expect(adaptForeignMarkup('<b style="color: black; font-weight: 700">x</b>')).toBe(
     '<b style="font-weight: 700;">x</b>',
   )
 })

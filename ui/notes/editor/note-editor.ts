@@ -7,7 +7,7 @@ import { isPicture } from '../pictures'
 import type { EditedText } from './edited-text'
 import { insertBlocks } from './insert'
 import { withIds } from './node-ids'
-import { pasteText, withoutForeignStyles } from './paste'
+import { adaptForeignMarkup, pasteText } from './paste'
 import { withoutEmptyTexts } from './stored-text'
 
 interface NoteEditor {
@@ -51,7 +51,7 @@ export function createNoteEditor(
         'aria-label': storeMessage('sivu373', '正文编辑区，输入文字开始编辑'),
       }),
       clipboardTextSerializer: plainTextOf,
-      transformPastedHTML: withoutForeignStyles,
+      transformPastedHTML: (html) => adaptForeignMarkup(html, text.mode),
       handlePaste(_view, { clipboardData: data }) {
         if (!data) return false
         // Text that was copied from an office program may come with a picture of it.

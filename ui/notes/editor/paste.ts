@@ -26,6 +26,16 @@ export const CaretAfterPictures = Extension.create({
 /** Whether the text was copied in this editor. It is then pasted unchanged. */
 const isOwn = (html: string) => html.includes('data-pm-slice')
 
+/** Matches what says more than the plain text: elements, and the white space of code. */
+const MARKUP = /<(?:a|b|blockquote|code|em|h[1-6]|i|img|li|pre|strong|table)[\s>]|white-space:\s*pre\s*[;"]/i
+
+/** Whether the text must not be read as Markdown, since its lines only happen to begin like it. */
+function hasOwnMarkup(data: DataTransfer, html: string): boolean {
+  const [, language] = /"mode":"([^"]+)"/.exec(data.getData('vscode-editor-data')) ?? []
+  if (language) return !['markdown', 'plaintext'].includes(language)
+  return hasWordLists(html) || MARKUP.test(html)
+}
+
 /** Inserts the text. Returns false when the editor has to insert the data in its usual way. */
 export function pasteText(editor: Editor, data: DataTransfer, mode: MarkdownMode = 'note'): boolean {
   const text = data.getData('text/plain')
@@ -33,7 +43,8 @@ export function pasteText(editor: Editor, data: DataTransfer, mode: MarkdownMode
   if (!text || isOwn(html)) return false
   const { $from } = editor.state.selection
   if ($from.parent.type.spec.code) return insertPlain(editor, text)
-  if (!hasWordLists(html) && looksLikeMarkdownContent(text) && insertMarkdown(editor, text, mode)) return true
+  if (!hasOwnMarkup(data, html) && looksLikeMarkdownContent(text) && insertMarkdown(editor, text, mode))
+    return true
   return html ? false : insertPlain(editor, text)
 }
 
@@ -60,14 +71,26 @@ function insertMarkdown(editor: Editor, text: string, mode: MarkdownMode): boole
   }
 }
 
-/** Removes colours and fonts, which suit only the page of their origin: text could be illegible in the dark theme. */
-export function withoutForeignStyles(html: string): string {
+/**
+ * Removes colours and fonts, which suit only the page of their origin: text could be illegible in the dark theme. In a note,
+ * headings move one level down if the page has its own title, as they do in pasted Markdown.
+ */
+export function adaptForeignMarkup(html: string, mode: MarkdownMode = 'note'): string {
   if (isOwn(html)) return html
   const page = new DOMParser().parseFromString(html, 'text/html')
   buildWordLists(page)
+  if (mode === 'note' && page.querySelector('h1')) lowerHeadings(page)
   for (const element of page.querySelectorAll<HTMLElement>('[style]')) {
     for (const property of ['color', 'background', 'background-color', 'font-size', 'font-family'])
       element.style.removeProperty(property)
   }
   return page.body.innerHTML
+}
+
+function lowerHeadings(page: Document) {
+  for (const heading of page.querySelectorAll('h1, h2, h3, h4, h5')) {
+    const lower = page.createElement(`h${Number(heading.localName.slice(1)) + 1}`)
+    lower.append(...heading.childNodes)
+    heading.replaceWith(lower)
+  }
 }
