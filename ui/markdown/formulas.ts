@@ -3,6 +3,7 @@ import type { CompileContext, Token } from 'mdast-util-from-markdown'
 import { useEffect, useState } from 'react'
 import type { Components, Options } from 'react-markdown'
 import { formulaSyntax } from '../common/formula-syntax'
+import { copyFormulaSources } from './copied-formulas'
 import type { Formula as FormulaComponent } from './formula'
 import { madeOnce } from './syntax'
 
@@ -35,6 +36,7 @@ export function loadFormulas(): Promise<Formulas> {
 
 async function load(): Promise<Formulas> {
   const { Formula } = await import('./formula')
+  document.addEventListener('copy', copyFormulaSources)
   loaded = {
     remarkPlugins: [madeOnce(readFormulas)],
     rehypePlugins: [() => markFormulas],

@@ -59,6 +59,19 @@ test('formulas are typeset, also in sanitised text, and a wrong one shows its so
   expect(text.querySelector('[style*="color"]')?.textContent).toContain('\\wrong')
 })
 
+test('a copied sentence has the sources of its formulas', async () => {
+  const text = draw('So **$x^2$** is\n\n$$\ny\n$$', { enableMath: true })
+  await vi.waitFor(() => expect(text.querySelectorAll('.katex')).toHaveLength(2))
+  document.getSelection()?.setBaseAndExtent(text, 0, text.querySelector('.katex-display .mord') as Element, 0)
+  const copied: Record<string, string> = {}
+  const event = Object.assign(new Event('copy', { bubbles: true, cancelable: true }), {
+    clipboardData: { setData: (type: string, data: string) => Object.assign(copied, { [type]: data }) },
+  })
+  text.dispatchEvent(event)
+  expect(copied['text/plain']).toBe('So $x^2$ is\n\n$$y$$')
+  expect(copied['text/html']).toContain('<strong><span>$x^2$</span></strong>')
+})
+
 test('dollar signs in code, in links and in prices are no formulas', async () => {
   const source = [
     'Set it:\n\n    echo $HOME $PATH',
