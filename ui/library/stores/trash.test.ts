@@ -116,6 +116,16 @@ test('a document whose move was half stored at the start is in the trash when th
   expect(shelf.trash).toEqual([])
 })
 
+test('what another computer puts into a folder stays when that folder is deleted for good', async () => {
+  const library = createLibrary()
+  const stores = await open(library.answers)
+  await trashFolder(stores)
+  library.addFiles('A', { fileId: 'new', folderId: 'folder' })
+  await stores.dataStore.removeCompletelyFile(stores.dataStore.trashData)
+  expect(everything(library)).toEqual(['loose', 'new'])
+  expect([...library.disk]).toEqual(['A/pdf/loose/loose.pdf', 'A/pdf/new/new.pdf'])
+})
+
 test('a move that failed is completed when its lists can be stored again', async () => {
   const library = createLibrary()
   const saveIndex = vi.fn(library.answers['file.saveLibraryIndex'])

@@ -161,7 +161,7 @@ export class LibraryTrash {
       .flatMap((entry) => entry.folders ?? [])
       .map(({ folderId }) => folderId)
       .filter((folderId) => !liveFolders.has(folderId))
-    if (folderIds.length) await this.#eraseTrashedFolders(folderIds)
+    if (folderIds.length) await this.#moveOutOf(new Set(folderIds))
 
     let isErased = true
     await this.session.change(
@@ -186,23 +186,23 @@ export class LibraryTrash {
   }
 
   /**
-   * The host deletes every document and folder that names the erased folder as its parent. Those that are in the
-   * library, because they were restored before or moved into the folder late, are first moved to the top level.
+   * Moves documents and folders to the top level that are in the library, but name a folder that is deleted for good:
+   * they were restored before it, or moved into it late.
    */
-  async #eraseTrashedFolders(folderIds: string[]) {
+  async #moveOutOf(folderIds: ReadonlySet<string>) {
     const { files, folders } = this.lists
-    const ids = new Set(folderIds)
-    if (files.value.some(({ folderId }) => folderId && ids.has(folderId))) {
+    if (files.value.some(({ folderId }) => folderId && folderIds.has(folderId))) {
       await this.session.change(files, (list) =>
-        list.map((file) => (file.folderId && ids.has(file.folderId) ? { ...file, folderId: '' } : file)),
+        list.map((file) =>
+          file.folderId && folderIds.has(file.folderId) ? { ...file, folderId: '' } : file,
+        ),
       )
     }
-    if (folders.value.some(({ pid }) => ids.has(pid))) {
+    if (folders.value.some(({ pid }) => folderIds.has(pid))) {
       await this.session.change(folders, (list) =>
-        list.map((folder) => (ids.has(folder.pid) ? { ...folder, pid: '' } : folder)),
+        list.map((folder) => (folderIds.has(folder.pid) ? { ...folder, pid: '' } : folder)),
       )
     }
-    await this.eraseFolders(folderIds)
   }
 
   #move(steps: MoveStep[]): Promise<void> {
