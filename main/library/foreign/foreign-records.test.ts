@@ -54,6 +54,17 @@ test.each<[string, (coverUrl?: string) => unknown[]]>([
   }
 })
 
+test('a task names no file outside the library, unless this computer has started it', () => {
+  const { path: _, ...left } = { ...outside, isOnOtherComputer: true }
+  const task = (fileData: object) => [['a', { taskType: 'transcript', fileData }]]
+  expect(makeHarmless('batchTasks.json', task(outside), undefined)).toEqual(task(left))
+  for (const [file, present] of [
+    [outside, task(outside)],
+    [ofLibrary, []],
+  ] as const)
+    expect(makeHarmless('batchTasks.json', task(file), present)).toEqual(task(file))
+})
+
 test('a voice names no recording outside the folder of voices', () => {
   const voice = { id: 'a', fileName: 'a.wav', filePath: '/home/me/private.wav' }
   const clean = (present: object[]) => makeHarmless('tts/voice-assets/manifest.json', [voice], present)

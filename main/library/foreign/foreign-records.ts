@@ -1,6 +1,6 @@
 // Makes records harmless that enter a library from a backup, a package or a server, since all of these may come from a
-// stranger. Drawing a picture from the web would notify its owner, and a file outside the library that a chat names
-// would be sent to an AI service. Addresses and files that this computer's own version of a list already names are
+// stranger. Drawing a picture from the web would notify its owner, and a file outside the library that a chat or a task
+// names would be sent to an AI service. Addresses and files that this computer's own version of a list already names are
 // kept.
 import { readFile } from 'node:fs/promises'
 import { join, sep } from 'node:path'
@@ -99,7 +99,7 @@ function cleanTrashEntry(entry: OpenRecord, isOwn: IsOwn): OpenRecord {
 
 function cleanTask(task: OpenRecord, isOwn: IsOwn): OpenRecord {
   const { fileData } = task
-  const data = isRecord(fileData) ? withoutWebCover(fileData, isOwn) : fileData
+  const data = isRecord(fileData) ? withoutOutsidePath(withoutWebCover(fileData, isOwn), isOwn) : fileData
   return withoutWebCover(withChanges(task, { fileData: data }), isOwn)
 }
 
@@ -114,9 +114,11 @@ function cleanVoice(voice: OpenRecord, isOwn: IsOwn): OpenRecord {
 const isOutsideFile = ({ path, workspaceId }: OpenRecord): boolean =>
   Boolean(textOf(path)) && !(typeof workspaceId === 'string' && workspaceId.trim())
 
-/** Returns whether a record of any kind is a file that was attached from outside the library. */
+/** Returns whether a record of any kind is a file from outside the library, in a chat or a task. */
 export const isAttachedOutsideFile = (record: OpenRecord): boolean =>
-  isOutsideFile(record) && Boolean(record.fileId) && ('fileName' in record || record.parsed === true)
+  isOutsideFile(record) &&
+  (textOf(record.fileId).startsWith('external-') ||
+    (Boolean(record.fileId) && ('fileName' in record || record.parsed === true)))
 
 /** Keeps the paths of attachments from outside the library only when they are this computer's own. */
 function cleanConversation(conversation: OpenRecord, isOwn: IsOwn): OpenRecord {

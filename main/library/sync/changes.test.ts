@@ -282,20 +282,32 @@ test('files outside the library and covers on the web stay with the computer tha
   const file = { fileId: 'external-1', fileName: 'key', path: '/home/me/key' }
   const chat = (more: object) => ({ chatId: 'c', chatMessages: [{ role: 'user', contextFiles: [more] }] })
   const cover = 'https://stranger.example/seen.png'
-  a.write({ 'file.json': [{ ...x, coverUrl: cover }], 'conversations.json': [chat(file)] })
+  const task = {
+    taskType: 'translate',
+    fileData: { fileId: 'external-2', path: '/home/me/key.pdf', workspaceId: '' },
+  }
+  const tasks = [['t', task]]
+  a.write({
+    'file.json': [{ ...x, coverUrl: cover }],
+    'conversations.json': [chat(file)],
+    'batchTasks.json': tasks,
+  })
   await sync(a)
   await sync(b)
   const { path: _, ...left } = { ...file, isOnOtherComputer: true }
   expect(b.list('conversations.json')).toEqual([chat(left)])
   expect(b.list('file.json')).toMatchObject([{ fileId: 'x' }])
   expect(b.text('file.json')).not.toContain(cover)
+  expect(b.text('batchTasks.json')).not.toContain('key.pdf')
 
   b.write({
     'conversations.json': [chat(left), { chatId: 'new' }],
     'file.json': [{ ...x, name: 'b' }],
+    'batchTasks.json': [...b.list('batchTasks.json'), ['new', {}]],
   })
   await sync(b)
   await sync(a)
+  expect(a.list('batchTasks.json')).toEqual([...tasks, ['new', {}]])
   expect(a.list('conversations.json')).toEqual([chat(file), { chatId: 'new' }])
   expect(a.list('file.json')).toMatchObject([{ coverUrl: cover, name: 'b' }])
   relay.reset()

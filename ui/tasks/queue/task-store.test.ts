@@ -225,6 +225,17 @@ describe('workspaces', () => {
     expect(calls('plugin.stopTranslate')).toEqual([['PDF2ZH', 'cut']])
   })
 
+  test('a retry writes the results of a document into the library, whatever folder the stored task names', async () => {
+    const config = { translatePlugin: 'PDF2ZH', outputPath: '/home/me/bin' }
+    const { store, calls } = await setUp({
+      stored: [storedTask('t', { fileId: 'a', status: 'failed', config })],
+    })
+    store.retryFileTask('t')
+    await settle()
+    expect(calls('plugin.pluginTranslate')).toMatchObject([['PDF2ZH', { signalId: 't' }]])
+    expect(calls('plugin.pluginTranslate')[0]?.[1]).not.toHaveProperty('outputPath')
+  })
+
   test('a damaged list is put aside, and its sound tasks are kept', async () => {
     const stored = [7, storedTask('new', { taskType: 'dubbing', status: 'failed' })]
     const { library, store, task } = await setUp({ stored })

@@ -1,4 +1,5 @@
 // The operations on background tasks, for screens and for the host's pushes. Other areas call them through `pluginStore`.
+import { omit } from 'es-toolkit'
 import { reaction, runInAction } from 'mobx'
 import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
@@ -105,10 +106,11 @@ export class TaskStore implements BackgroundTasks {
     const kind = kindOf(task)
     // Another copy of this library may have stored the task, so the document's current record is preferred.
     const fileData = this.#services.dataStore.getFileData(task.fileId) ?? task.fileData
-    const outputPath =
-      textOf(task.config.outputPath) || outputPathOf(this.#services.host, fileData, kind.outputFolder)
+    // The results of a document lie in the library, whatever folder a task from somebody else names.
+    const usualPath = outputPathOf(this.#services.host, fileData, kind.outputFolder)
+    const outputPath = usualPath && (textOf(task.config.outputPath) || usualPath)
     const config = {
-      ...task.config,
+      ...omit(task.config, ['outputPath']),
       ...(task.status !== 'completed' && kind.retryConfig),
       ...(outputPath && { outputPath }),
     }
