@@ -77,7 +77,10 @@ async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {
     await stage(source, staged)
     return await importStaged(staged, target)
   } finally {
-    await rm(staged, { recursive: true, force: true, maxRetries: 3 })
+    // The documents are in the library already, so a copy that stays is no failure of the import.
+    await rm(staged, { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
+      appLogger.warn('An unpacked workspace package stays:', error),
+    )
   }
 }
 
