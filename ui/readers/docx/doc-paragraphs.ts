@@ -81,7 +81,7 @@ function replaceText(element: HTMLElement, translation: string): () => void {
   if (!main) return () => {}
   const translated = [...buildTranslation(element, translation, { isAlone: true }).childNodes]
   const originals = ownTextNodes(element).map((node) => [node, node.data] as const)
-  const formulas = ownFormulas(element)
+  const formulas = [...element.querySelectorAll<MathMLElement>('math')]
   for (const [node] of originals) node.data = ''
   for (const { style } of formulas) style.display = 'none'
   const hasLinks = translated.some((node) => node.nodeName === 'A')
@@ -113,12 +113,6 @@ function appendTranslation(element: HTMLElement, translation: string): () => voi
   element.append(item)
   return () => item.remove()
 }
-
-/** Returns the formulas outside text boxes, whose paragraphs have translations of their own. */
-const ownFormulas = (element: Element) =>
-  [...element.querySelectorAll<MathMLElement>('math')].filter(
-    (formula) => formula.closest(`[${ID_ATTRIBUTE}]`) === element,
-  )
 
 /**
  * Returns the text node whose style the translation gets: the longest, and one in a link only if there is no other

@@ -65,7 +65,7 @@ export async function inlineHtml(
     }
     if (look.isHidden) return
     if (element.matches('img, image')) runs.push(pictureHtml(element))
-    else if (element.matches('br, p')) addMarkup('<br>') // A paragraph within a paragraph belongs to a text box.
+    else if (element.matches('br')) addMarkup('<br>')
     // The writer knows no text above other text.
     const isReading = element.localName === 'rt'
     if (isReading) addText('(', parentLook)

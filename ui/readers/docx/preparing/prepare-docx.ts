@@ -1,6 +1,7 @@
 // Changes the XML of a Word file in places where the renderer would fail, leave something out or draw it wrongly.
 import JSZip from 'jszip'
 import { storeMessage, type TextPair } from '../../../common/texts'
+import { placeFloatingPictures } from './floating-pictures'
 import { writeFormFields } from './form-fields'
 import { separateFurigana } from './furigana'
 import { toMathML } from './mathml'
@@ -38,7 +39,8 @@ export async function prepareDocx(bytes: Uint8Array, { textOnly = false } = {}):
     const source = new DOMParser().parseFromString(xml ?? '', 'application/xml')
     if (source.querySelector('parsererror')) continue // The renderer reports the error.
     unwrapText(source)
-    placeTextBoxes(source, { all: textOnly })
+    placeTextBoxes(source)
+    placeFloatingPictures(source)
     separateFurigana(source)
     writeFormFields(source)
     replaceCharacters(source)

@@ -1,12 +1,12 @@
-// Places text boxes that the renderer leaves out, such as those in groups and rectangles, before the paragraph that
-// they belong to.
+// Places text boxes before the paragraph that they belong to. The renderer leaves out those in groups and rectangles, and
+// draws others over the text, whose lines are not where they are on paper.
 import { elementsOf, wordElement } from './word-elements'
 
-export function placeTextBoxes(source: Document, { all = false } = {}) {
+export function placeTextBoxes(source: Document) {
   for (const content of elementsOf(source, 'txbxContent')) {
     const shape = content.parentElement?.parentElement
     const paragraph = shape?.closest('p')
-    if (!shape || !paragraph || (isDrawn(content) && !all)) continue
+    if (!shape || !paragraph) continue
     // White text would be invisible without the background of its box.
     const fill = /^#?(\w+)/.exec(shape.getAttribute('fillcolor') ?? '')?.[1]
     const shading = fill ? [wordElement(source, 'shd', { fill })] : []
@@ -19,5 +19,3 @@ export function placeTextBoxes(source: Document, { all = false } = {}) {
     if (!drawing?.getElementsByTagNameNS('*', 'pic').length) drawing?.remove()
   }
 }
-
-const isDrawn = (content: Element) => content.matches('pict > shape > textbox > txbxContent')
