@@ -27,11 +27,25 @@ test('the font of the body becomes the default of the document', async () => {
   expect(styles).toMatch(/<w:rFonts w:ascii="Noto Serif"[^>]*>\s*<w:sz w:val="21"/)
 })
 
-test('the columns of a table keep their widths', async () => {
-  const cell = (width: number, attribute = '') => `<td${attribute} style="width:${width}px"><p>a</p></td>`
-  const rows = [cell(576, ' colspan="2"'), cell(96) + cell(480)].map((cells) => `<tr>${cells}</tr>`)
-  const xml = await writtenXml(`<table>${rows.join('')}</table>`)
-  expect([...xml.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => width)).toEqual(['1440', '7200'])
+const cell = (width: number, attributes = '', content = 'a') =>
+  `<td ${attributes} style="width:${width}px"><p>${content}</p></td>`
+const table = (...rows: string[]) => `<table>${rows.map((cells) => `<tr>${cells}</tr>`).join('')}</table>`
+
+test.each([
+  ['a title above them', [cell(576, 'colspan="2"'), cell(96) + cell(480)], [1440, 7200]],
+  [
+    'merged cells in each row',
+    [
+      cell(96, 'colspan="2" rowspan="2"') + cell(480, 'colspan="2"'),
+      cell(80) + cell(400),
+      cell(40) + cell(136, 'colspan="2"') + cell(400),
+    ],
+    [600, 840, 1200, 6000],
+  ],
+])('the columns of a table keep their widths with %s', async (_, rows, widths) => {
+  const xml = await writtenXml(table(...rows))
+  expect([...xml.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => Number(width))).toEqual(widths)
+  expect(xml).not.toContain('<w:gridSpan w:val="0"/>')
 })
 
 test('characters that XML forbids are dropped, and all others stay', async () => {
