@@ -10,11 +10,11 @@ const fontTable = `<w:fonts xmlns:w="urn:word">
 
 test('fonts that a machine may lack get others of their kind behind them', () => {
   document.body.innerHTML = `<style>.docx { --docx-minorHAnsi-font: Calibri } p { font-family: 'Old Code', x }</style>
-    <b style="font-family: 'MS Mincho'"></b><i style="font-family: Unknown"></i>`
+    <b style="font-family: 'MS Mincho'"></b><i style="font-family: Unknown"></i><i style="font-family: Consolas"></i>`
   addFallbackFonts(document, new DOMParser().parseFromString(fontTable, 'application/xml'))
   const [theme, code] = [...(document.styleSheets[0]?.cssRules ?? [])] as CSSStyleRule[]
   expect(theme?.style.getPropertyValue('--docx-minorHAnsi-font')).toBe('Calibri, sans-serif')
   expect(code?.style.fontFamily).toBe('"Old Code", x, "Consolas", monospace')
   const inline = [...document.querySelectorAll<HTMLElement>('[style]')].map(({ style }) => style.fontFamily)
-  expect(inline).toEqual(['"MS Mincho", "ＭＳ 明朝"', 'Unknown'])
+  expect(inline).toEqual(['"MS Mincho", "ＭＳ 明朝"', 'Unknown', 'Consolas, monospace'])
 })

@@ -6,6 +6,8 @@ const GENERIC_FAMILIES: Record<string, string> = {
   modern: 'monospace',
   script: 'cursive',
 }
+/** Some programs use a font for code that they leave out of the table. */
+const CODE_FONT = /\bmono\b|\bcode\b|consolas|courier|menlo|monaco|typewriter/
 const EAST_ASIAN_CHARSETS = ['80', '81', '86', '88']
 const THEME_FONTS = ['--docx-majorHAnsi-font', '--docx-minorHAnsi-font']
 
@@ -15,7 +17,8 @@ export function addFallbackFonts(content: Document, fontTable: Document | undefi
   for (const style of stylesIn(content)) {
     for (const property of ['font-family', ...THEME_FONTS]) {
       const families = style.getPropertyValue(property)
-      const fallback = fallbacks.get(plainName(families.split(',')[0]))
+      const name = plainName(families.split(',')[0])
+      const fallback = fallbacks.get(name) ?? (CODE_FONT.test(name) ? 'monospace' : undefined)
       if (fallback) style.setProperty(property, `${families}, ${fallback}`)
     }
   }

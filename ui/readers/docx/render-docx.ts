@@ -7,6 +7,7 @@ import { keepBodyBookmarks } from './preparing/body-bookmarks'
 import { joinFurigana } from './preparing/furigana'
 import { type PreparedDocx, prepareDocx } from './preparing/prepare-docx'
 import { replaceSymbols } from './symbols'
+import { replaceUndrawablePictures } from './undrawable-pictures'
 
 /** One level of one list, as the renderer parses it. */
 export interface NumberingLevel {
@@ -79,6 +80,7 @@ async function drawPages({ file, standIns }: PreparedDocx, content: Document): P
   standIns.insertInto(content)
   joinFurigana(content)
   replaceSymbols(content)
+  replaceUndrawablePictures(content)
   const wrapper = content.querySelector<HTMLElement>('.docx-wrapper')
   if (!wrapper) throw new Error('The renderer drew no pages')
   return {

@@ -1,6 +1,7 @@
 // Changes the XML of a Word file in places where the renderer would fail, leave something out or draw it wrongly.
 import JSZip from 'jszip'
-import { storeMessage, type TextPair } from '../../../common/texts'
+import type { TextPair } from '../../../common/texts'
+import { placeholder } from '../placeholder'
 import { placeFloatingPictures } from './floating-pictures'
 import { writeFormFields } from './form-fields'
 import { separateFurigana } from './furigana'
@@ -67,19 +68,13 @@ function replaceMissing(source: Document, standIns: StandIns) {
     const [, text] = MISSING.find(([kind]) => kind.test(uri)) ?? []
     const run = data.closest('r')
     if (!text || !run) continue
-    run.before(standIns.mark(source, placeholder(text, data)))
+    run.before(standIns.mark(source, placeholder(text, sizeOf(data))))
     data.closest('drawing')?.remove()
   }
 }
 
-function placeholder(text: TextPair, data: Element): Element {
+function sizeOf(data: Element) {
   const extent = data.parentElement?.parentElement?.getElementsByTagNameNS('*', 'extent').item(0)
   const pixels = (name: string) => Number(extent?.getAttribute(name)) / EMU_PER_PIXEL
-  const box = document.createElement('span')
-  box.className = 'docx-missing'
-  box.role = 'img'
-  box.ariaLabel = storeMessage(...text) // The style sheet shows the label. As text of the page it would be translated.
-  if (pixels('cx') && pixels('cy'))
-    Object.assign(box.style, { width: `${pixels('cx')}px`, height: `${pixels('cy')}px` })
-  return box
+  return { width: pixels('cx'), height: pixels('cy') }
 }

@@ -11,6 +11,9 @@ export function unwrapText(source: Document) {
   for (const name of WRAPPERS) elementsOf(source, name).forEach(unwrap)
   for (const link of elementsOf(source, 'hyperlink'))
     if (link.parentElement?.closest('hyperlink')) unwrap(link)
+  // An embedded object has a picture of itself.
+  for (const object of elementsOf(source, 'object'))
+    object.replaceWith(wordElement(source, 'pict', {}, ...object.children))
 }
 
 /** Chooses what a file holds for older versions of Word, because the renderer doesn't know newer elements either. */
