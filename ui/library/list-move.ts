@@ -20,6 +20,9 @@ export interface ListMove {
 /** The save that includes the last change of a list, while it runs. */
 const runningSaves = new WeakMap<MovableList, { lastSent: unknown; saving: Promise<unknown> }>()
 
+/** Whether a save of another list, which a move links with this one, is storing this list too. */
+export const isSavedWithOthers = (list: MovableList): boolean => runningSaves.has(list)
+
 /**
  * If unsaved moves link the list with others, stores all of them as one step. Returns whether that was the case. Each
  * list of a move calls this, and the first call stores for all.

@@ -335,6 +335,17 @@ describe('moves between lists', () => {
     expect(session.failed).toEqual([])
   })
 
+  test('a record that the host has stored itself is not lost when its list is saved with another one', async () => {
+    disk.delay = 2
+    const moving = move('a1', files, trash)
+    await new Promise(setImmediate)
+    const changing = session.change(files, add('a3'))
+    await moving
+    await session.adopt(trash, add('stored by the host'))
+    await changing
+    expect(disk.lists.A?.trash).toEqual(['stored by the host', 'a1'])
+  })
+
   test('a move that was made during a reload is applied to the new lists', async () => {
     const reloading = session.reload()
     const moving = move('a1', files, trash)

@@ -7,7 +7,7 @@
 import { observable, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import { AfterPaint } from './after-paint'
-import type { SaveTogether } from './list-move'
+import { isSavedWithOthers, type SaveTogether } from './list-move'
 import {
   type Change,
   type ListSource,
@@ -154,7 +154,7 @@ export class WorkspaceSession {
   adopt<T>(list: WorkspaceList<T>, apply: (list: T) => T): Promise<void> {
     const isBeingLoaded = this.#isSendingPaused && !this.#pendingSwitches
     if (!list.isOpen && !isBeingLoaded) return Promise.resolve() // the next load includes the change
-    if (isBeingLoaded || list.isUnsaved || list.pendingSaves.size)
+    if (isBeingLoaded || list.isUnsaved || list.pendingSaves.size || isSavedWithOthers(list))
       return this.#applyAndSend(list, apply, list.source.save)
     list.show(apply(list.value))
     return Promise.resolve()
