@@ -53,7 +53,15 @@ function hasLinkBelow(base: string, path: string): boolean {
   return false
 }
 
-const isLink = (path: string) => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
+/** A place that can't be read counts as no link, so that whoever reads or writes it gets the real reason. */
+function isLink(path: string): boolean {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).syscall) return false
+    throw error // The text can't be a path.
+  }
+}
 
 /** The path doesn't have to exist. Throws for a broken link, because a write would follow it and create its target. */
 export function realPathOf(path: string): string {

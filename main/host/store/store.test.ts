@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findCachedRecord, readCachedJson } from './cached-json'
-import { entryOf, inside, removeInside } from './inside'
+import { entryOf, inside, reallyLiesIn, removeInside } from './inside'
 import { readJson, replaceFile, replaceShared, updateJson, writeJson } from './json-file'
 
 let folder: string
@@ -138,6 +138,14 @@ test('deletes only below the base', async () => {
   await removeInside(join(folder, 'lib'), 'never/there')
   expect(readdirSync(join(folder, 'lib'))).toEqual(['note'])
 })
+
+test.each([`${'x'.repeat(300)}.md`, 'file/a.md'])(
+  'a place that cannot be read is no link to elsewhere (%#)',
+  (path) => {
+    writeFileSync(join(folder, 'file'), '')
+    expect(reallyLiesIn(folder, join(folder, path))).toBe(true)
+  },
+)
 
 test('deletes a link, but nothing behind it unless the base itself is the link', async () => {
   mkdirSync(join(folder, 'outside/inner'), { recursive: true })
