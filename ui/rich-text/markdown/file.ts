@@ -54,15 +54,22 @@ const isFrontMatter = (block: RichTextNode | undefined) => {
  */
 export function writeMarkdownFile(document: RichTextDocument, source: string, fallbackTitle: string): string {
   const plain = withPlainLineEndings(source)
-  const text = writeLineByLine(document, plain, fallbackTitle) ?? writeBlocks(document, plain, fallbackTitle)
+  const own = readSourceBlocks(plain)
+  const shown = own.flatMap(({ block }) => block ?? [])
+  const text =
+    writeLineByLine(document, plain, shown, fallbackTitle) ??
+    writeBlocks(document, plain, own, shown, fallbackTitle)
   if (text === plain) return source
   return source.includes('\r\n') ? text.replace(/\n/g, '\r\n') : text
 }
 
-function writeBlocks({ content }: RichTextDocument, source: string, fallbackTitle: string): string {
-  const own = readSourceBlocks(source)
-  const [title, ...body] = content
-  const shown = own.flatMap(({ block }) => block ?? [])
+function writeBlocks(
+  { content: [title, ...body] }: RichTextDocument,
+  source: string,
+  own: SourceBlock[],
+  shown: RichTextNode[],
+  fallbackTitle: string,
+): string {
   const hasOwnTitle = titleIndexOf(shown) >= 0
   const isFallback = !hasOwnTitle && getRichTextNodeText(title) === fallbackTitle
   const [first, ...rest] = body
@@ -73,7 +80,8 @@ function writeBlocks({ content }: RichTextDocument, source: string, fallbackTitl
   const merged = mergeWithSource(blocks.map(convertRichTextToMarkdown).filter(Boolean), own, source)
   // Blocks that are written separately can merge when they are read again, such as two lists.
   const reread = (text: string) => convertRichTextToMarkdown(readMarkdown(text)).trimEnd()
-  if ([written.trimEnd(), reread(written)].includes(reread(merged))) return merged
+  const mergedAgain = reread(merged)
+  if (mergedAgain === written.trimEnd() || mergedAgain === reread(written)) return merged
   const hidden = own.filter(({ block }) => !block).map(({ start, end }) => source.slice(start, end))
   return [written.trimEnd(), ...hidden].join('\n\n') + lastLineEnding(source)
 }

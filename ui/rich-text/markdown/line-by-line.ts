@@ -3,18 +3,18 @@
 import { buildMarkdownRichTextDocument } from '../build'
 import { getRichTextNodeText, type RichTextDocument, type RichTextNode } from '../document'
 import { applyEdits } from './apply-edits'
-import { readMarkdown } from './read'
 import { convertRichTextToMarkdown } from './write'
 
-/** Returns the edited file, or undefined if the document wasn't read line by line. */
+/** Returns the edited file, or undefined if the document wasn't read line by line. `shown` are the blocks of today's reading. */
 export function writeLineByLine(
   { content: [title, ...blocks] }: RichTextDocument,
   source: string,
+  shown: RichTextNode[],
   fallbackTitle: string,
 ): string | undefined {
   const read = (text: string) =>
     buildMarkdownRichTextDocument(text, { mode: 'markdown-file', extractTitle: true }).content
-  if (!isMadeFrom(blocks, read(source).slice(1), readMarkdown(source))) return undefined
+  if (!isMadeFrom(blocks, read(source).slice(1), shown)) return undefined
   const hasOwnTitle = /^\s*#[^\S\n]+\S/.test(source)
   const write = (content: RichTextNode[]) => writeUnescaped(hasOwnTitle ? content : content.slice(1))
   const written = write([title, ...blocks] as RichTextNode[])
