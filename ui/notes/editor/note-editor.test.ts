@@ -164,7 +164,11 @@ test('a formula with several lines stays one when its line breaks become nodes',
   const breaks = ['$$', 'x', '$$'].flatMap((text) => [textNode(text), { type: 'hardBreak' }])
   edit(title('T'), { type: 'paragraph', content: breaks }, paragraph('end'))
   await Promise.resolve()
-  expect(editor.view.dom.querySelectorAll('.formula-displayed .katex')).toHaveLength(1)
+  const drawn = () => editor.view.dom.querySelectorAll('.formula-displayed .katex')
+  expect(drawn()).toHaveLength(1)
+  drawn()[0]?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
+  editor.commands.insertContent('y')
+  expect(editor.state.doc.child(1).textContent).toBe('$$yx$$')
 })
 
 test.each([

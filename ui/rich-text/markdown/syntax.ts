@@ -89,7 +89,7 @@ const escapedIfNeeded =
   }
 
 /** Matches the characters with a meaning in Markdown. A text without any of them needs no check. */
-const SIGNS = /[\\`*_~[\]<>&#|!]|^\s*(?:[-+=]|\d+[.)])/m
+const SIGNS = /[\\`*_~[\]<>&#|!]|\$\$|^\s*(?:[-+=]|\d+[.)])/m
 
 const plainTextIn = (node: Nodes): string => {
   if (node.type === 'text') return node.value
@@ -201,6 +201,7 @@ const writerOptions: Options = {
   bullet: '-',
   rule: '-',
   listItemIndent: 'one',
+  unsafe: [{ atBreak: true, character: '$', after: '\\$' }], // would begin a formula
   // Many programs find a table or code in an item only behind an empty line.
   join: [
     (left, right, parent) =>

@@ -61,6 +61,7 @@ test.each([
     'See [**it**](https://a.example/b_c), ![d](e_f.png), https://a.example/g_h and \\*x\\*',
   ],
   [p('a $$', node('hardBreak'), 'x', node('hardBreak'), '$$ b'), 'a\n\n$$\nx\n$$\n\nb'],
+  [p('a', node('hardBreak'), '$$ b'), 'a  \n\\$$ b'],
   [p('a $x +', node('hardBreak'), '- y$'), 'a $x + - y$'],
   [node('heading', ['$$\nx\n$$']), '## $$ x $$'],
 ])('node %#', (given, expected) => {

@@ -143,7 +143,9 @@ function render(
     event.preventDefault()
     view.focus()
     const { tr } = view.state
-    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, at + 1)))
+    // Between two dollar signs, the first typed letter would end the formula.
+    const beforeSource = (isDisplayed ? 2 : 1) + source.search(/\S|$/)
+    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, at + beforeSource)))
   })
   return element
 }
