@@ -1,8 +1,10 @@
+import type { Editor } from '@tiptap/react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import { useParams } from 'react-router'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
+import { keepReadingPlace } from '../../common/reading-place'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { LoadFailure, LoadingLines, usePageKey } from '../../kit'
@@ -34,6 +36,14 @@ const TextFilePage = observer(({ file }: { file: LibraryFileRecord }) => {
     void dataStore.updateFileData({ readTime: Date.now() }, file.fileId)
     return () => void opened.close()
   }, [])
+  const [editor, setEditor] = useState<Editor>()
+  useEffect(() => {
+    const text = editor?.view.dom
+    const scroller = text?.closest('[data-draws-near]')
+    return text && scroller
+      ? keepReadingPlace({ fileId: file.fileId, scroller, blocks: text.children })
+      : undefined
+  }, [editor, file.fileId])
   const state = open?.state
   usePageKey(page, 'mod+S', () => {
     if (state?.status === 'shown') void libraryExports.exportMarkdownWorkspaceFile(file, open?.document)
@@ -46,6 +56,7 @@ const TextFilePage = observer(({ file }: { file: LibraryFileRecord }) => {
         <TextEditor
           key={state.revision}
           className={css.text}
+          onEditor={setEditor}
           failureText={t('sivu2844', '此文件无法在这里显示，内容保持不变。')}
           openText={() => ({
             mode: 'markdown-file',

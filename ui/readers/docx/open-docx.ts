@@ -1,6 +1,7 @@
 // A Word file in its tab: the drawn pages, the translation shown in them, and a running translation.
 import { makeObservable, observableRef, reaction, runInAction } from 'mobx'
 import { host } from '../../common/host'
+import { keepReadingPlace } from '../../common/reading-place'
 import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
@@ -13,6 +14,7 @@ import {
   TranslationRun,
 } from '../../translation'
 import { StoredTranslations, unitKey } from '../stored-translations'
+import { findEarlierBlocks } from '../text-blocks'
 import { alignContentsEntries } from './contents-entries'
 import { placeCroppedPictures } from './cropped-pictures'
 import { type DocParagraph, extractDocParagraphs } from './doc-paragraphs'
@@ -39,6 +41,7 @@ export class OpenDocx {
   readonly #recent = new Map<string, string>()
   readonly #stopUpdatingView: () => void
   #stopFitting = () => {}
+  #stopKeepingPlace = () => {}
   #rendered: RenderedDocx | undefined
 
   constructor(
@@ -71,6 +74,11 @@ export class OpenDocx {
       runInAction(() => {
         this.paragraphs = paragraphs
         this.status = 'shown'
+      })
+      this.#stopKeepingPlace = keepReadingPlace({
+        fileId: this.file.fileId,
+        scroller: content.documentElement,
+        blocks: findEarlierBlocks(this.#rendered.wrapper),
       })
     } catch (error) {
       console.error('The Word file was not drawn:', error)
@@ -127,6 +135,7 @@ export class OpenDocx {
     this.run.dispose()
     this.#stopUpdatingView()
     this.#stopFitting()
+    this.#stopKeepingPlace()
     this.translations.dispose()
   }
 
