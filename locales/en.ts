@@ -1655,5 +1655,6 @@ export const enLocale = {
   sivu5439: "The service's address is not valid. It must begin with https:// or http://.",
   sivu5440: 'This file has no sound',
   sivu5441: 'The speech is ready',
+  sivu5442: 'The file was not downloaded',
   sivu5443: "This picture can't be shown here",
 }

@@ -1616,5 +1616,6 @@ export const zhTwLocale: LocaleTable = {
   sivu5439: '服務位址無效，應以 https:// 或 http:// 開頭。',
   sivu5440: '此檔案沒有聲音',
   sivu5441: '語音已產生',
+  sivu5442: '檔案未下載',
   sivu5443: '此圖片無法在這裡顯示',
 }

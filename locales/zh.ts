@@ -1617,5 +1617,6 @@ export const zhLocale: LocaleTable = {
   sivu5439: '服务地址无效，应以 https:// 或 http:// 开头。',
   sivu5440: '该文件没有声音',
   sivu5441: '语音已生成',
+  sivu5442: '文件未下载',
   sivu5443: '此图片无法在这里显示',
 }

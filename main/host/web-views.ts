@@ -29,6 +29,7 @@ function forwardEvents(view: WebView, send: (event: WebViewEvent) => void) {
     view.on(type, () => send({ type }))
   }
   view.on('newWindow', (url) => send({ type: 'newWindow', url }))
+  view.on('download', (update) => send({ type: 'download', update }))
   for (const type of ['navigated', 'navigatedInPage', 'loadFailed'] as const) {
     view.on(type, async (url) => {
       send({ type, url })

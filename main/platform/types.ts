@@ -1,3 +1,4 @@
+import type { DownloadUpdate } from '../../bridge/web-view'
 import type { ShareItem } from '../../bridge/wire/pieces'
 
 export type Dispose = () => void
@@ -126,6 +127,7 @@ export interface WebViewEvents {
   loadFailed: string
   /** The page tried to open a new window with this address. None was opened. */
   newWindow: string
+  download: DownloadUpdate
   /** The frame has been removed, or the page that held it. */
   closed: undefined
 }

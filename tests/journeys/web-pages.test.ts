@@ -17,7 +17,7 @@ const WELCOME = '<title>Welcome</title><a href="/article" target="_blank">Articl
 const ARTICLE = `<title>Whales</title><article><h1>Whales</h1><p>They <a href="/sing">sing</a>.</p>
   <p id="comment">Nice<img src="/missing" onerror="if (window.isArmed) fetch('/attack')"></p></article>
   <button onclick="window.isArmed = true; this.after('Added late')">More</button>
-  <a href="/nothing">Nothing</a>`
+  <a href="/nothing">Nothing</a> <a href="/songs.zip">Songs</a>`
 
 const requested: string[] = []
 const server = createServer(({ url = '', method, headers }, response) => {
@@ -27,6 +27,7 @@ const server = createServer(({ url = '', method, headers }, response) => {
     return response.writeHead(303, { location: '/', 'set-cookie': cookie }).end()
   }
   if (url === '/nothing') return response.writeHead(204).end()
+  if (url === '/songs.zip') return response.writeHead(200, { 'content-type': 'application/zip' }).end('songs')
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',
     'x-frame-options': 'DENY',
@@ -77,6 +78,9 @@ test('a page behind a login is translated, asked about and saved, and opens sign
   await view.getByRole('button', { name: 'More' }).click()
   await view.getByRole('link', { name: 'Nothing' }).click()
   await expect.poll(() => requested).toContain('/nothing')
+  await view.getByRole('link', { name: 'Songs' }).click()
+  // Without a screen, the browser can't ask where to save the file.
+  await page.getByText('The file was not downloaded').waitFor()
 
   await button(page, 'Translate').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Translate', exact: true }).click()

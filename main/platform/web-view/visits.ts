@@ -1,7 +1,11 @@
+import type { ScrollPlace } from './scroll-places'
+
 interface Visit {
   /** The key of the browser's history entry. A document that replaces another one takes over its entry. */
   key: string | undefined
   url: string
+  /** Where the user has left the page, if it was scrolled. */
+  place?: ScrollPlace
 }
 
 /**
@@ -37,12 +41,18 @@ export class Visits {
     this.#awaited = 'new place'
   }
 
-  /** Returns the address to open for a step back (-1) or forward (1), or for a reload (0), if there is one. */
-  step(direction: -1 | 0 | 1): string | undefined {
+  /** Returns the visit to open for a step back (-1) or forward (1), or for a reload (0), if there is one. */
+  step(direction: -1 | 0 | 1): Visit | undefined {
     const position = this.#position + direction
     const visit = this.#visits[position]
     if (visit) this.#awaited = position
-    return visit?.url
+    return visit
+  }
+
+  /** Call this before the next visit arrives. */
+  leave(place: ScrollPlace) {
+    const visit = this.#visits[this.#position]
+    if (visit) visit.place = place
   }
 
   arrive(visit: Visit) {

@@ -30,6 +30,8 @@ const contents: Record<string, string> = {
     <a href="/link" target="_blank">link</a><br>
     <button style="font: inherit" onclick="document.body.dataset.opened = window.open('/opened')">open</button>
     <script>window.open('/unasked')</script>`,
+  '/long': `<body style="margin: 0"><a href="/next" style="position: fixed">next</a>
+    <script>addEventListener('load', () => { document.body.style.height = '9000px' })</script>`,
   '/attacks': `<output></output><iframe src="/framed"></iframe><script>
     const outcome = (deed) => { try { return deed() } catch (error) { return error.name } }
     onload = async () => {
@@ -58,6 +60,11 @@ const server = createServer((request, response) => {
     return
   }
   if (url === '/silent') return
+  if (url.endsWith('.zip')) {
+    const name = url.slice(1)
+    response.writeHead(200, { 'content-disposition': `attachment; filename="${name}"` })
+    return void response.end('file')
+  }
   if (url === '/paper.pdf') {
     response
       .writeHead(200, { 'content-type': 'application/pdf' })
@@ -170,6 +177,39 @@ it('goes back and forward among its own visits', async () => {
   expect(await view.history()).toMatchObject({ canGoBack: true, canGoForward: true })
   await after(() => view.load(`${otherSite}/fourth`))
   expect(await view.history()).toMatchObject({ canGoBack: true, canGoForward: false })
+})
+
+it('shows a page where it was left when going back', async () => {
+  const scrollY = () => view.run<number>('scrollY')
+  await after(() => view.load(`${site}/long`))
+  await until(async () => expect(await view.run('document.body.offsetHeight')).toBe(9000))
+  await view.run('scrollTo(0, 5000)')
+  await until(async () => expect(await scrollY()).toBe(5000))
+  await click(5, 5)
+  await until(() => expect(events).toContain(`navigated ${site}/next`))
+  await after(() => view.back())
+  await until(async () => expect(await scrollY()).toBe(5000))
+  await after(() => view.run(`location.hash = 'top'`))
+  await until(async () => expect(await scrollY()).toBe(0))
+  await after(() => view.back())
+  await until(async () => expect(await scrollY()).toBe(5000))
+  await after(() => view.load(`${site}/long`))
+  await until(async () => expect(await view.run('document.body.offsetHeight')).toBe(9000))
+  expect(await scrollY()).toBe(0)
+})
+
+it('reports a download', async () => {
+  const updates: unknown[] = []
+  const stop = view.on('download', (update) => updates.push(update))
+  await page.send('Browser.setDownloadBehavior', { behavior: 'deny' })
+  await view.load(`${site}/file.zip`)
+  await until(() =>
+    expect(updates).toEqual([
+      { name: 'file.zip', state: 'started' },
+      { name: 'file.zip', state: 'canceled' },
+    ]),
+  )
+  stop()
 })
 
 it('reports an address that cannot be loaded, and can try again', async () => {

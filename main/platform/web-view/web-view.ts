@@ -4,12 +4,15 @@ import type { Connection } from '../chromium/connection'
 import type { Session } from '../chromium/session'
 import type { WebView, WebViewEvents } from '../types'
 import { allowFraming } from './framing'
+import { listenToScrolling, reportScrolling, restoringScript, type ScrollPlace } from './scroll-places'
 import { disableWorkerFetch } from './site-workers'
 import { Visits } from './visits'
 
 // Without "allow-popups", window.open returns null as under a popup blocker, and the browser tells us the address.
 // Without "allow-top-navigation" no site can replace the application's page.
 const PERMISSIONS = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads'
+
+const WORLD_NAME = 'sivu'
 
 const OPEN_TIMEOUT_MS = 30_000
 const SCRIPT_TIMEOUT_MS = 10_000
@@ -137,6 +140,10 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   #hasDocument = false
   /** True while the browser shows its error page. */
   #hasFailed = false
+  /** Where the document that a step has requested shall be shown. */
+  #awaitedPlace: ScrollPlace | undefined
+  /** The names of the files that are being downloaded, by the ids of the downloads. */
+  readonly #downloads = new Map<string, string>()
 
   constructor(
     private readonly frame: FrameElement,
@@ -163,7 +170,25 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     site.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isOurs(frameId)) this.#arrive('navigatedInPage', url)
     })
-    site.on('Page.domContentEventFired', () => this.emit('domReady', undefined))
+    listenToScrolling(site, (place) => {
+      this.#visitsRecorded = this.#visitsRecorded.then(() => visits.leave(place))
+    })
+    site.on('Page.domContentEventFired', () => {
+      // The site may redirect at once, which ends the script.
+      reportScrolling(site, WORLD_NAME, (source) => this.run(source)).catch(() => {})
+      this.#restorePlace()
+      this.emit('domReady', undefined)
+    })
+    site.on('Page.downloadWillBegin', ({ guid, suggestedFilename: name }) => {
+      this.#downloads.set(guid, name)
+      this.emit('download', { name, state: 'started' })
+    })
+    site.on('Page.downloadProgress', ({ guid, state }) => {
+      const name = this.#downloads.get(guid)
+      if (name === undefined || state === 'inProgress') return
+      this.#downloads.delete(guid)
+      this.emit('download', { name, state })
+    })
     site.on('Page.windowOpen', ({ url, userGesture }) => {
       if (userGesture) this.emit('newWindow', url)
     })
@@ -182,6 +207,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
     if (!isWebAddress(url)) throw new Error(`A web view can't show "${url}"`)
     await this.#interruptIfHung()
     this.visits.startNewPlace()
+    this.#awaitedPlace = undefined
     await this.frame.show(url)
   }
 
@@ -214,7 +240,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   async #evaluate<T>(source: string): Promise<T> {
     const { executionContextId } = await this.site.send('Page.createIsolatedWorld', {
       frameId: this.frame.id,
-      worldName: 'sivu',
+      worldName: WORLD_NAME,
     })
     return this.site.evaluate<T>(source, { contextId: executionContextId })
   }
@@ -227,8 +253,16 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   async #step(direction: -1 | 0 | 1) {
     await this.#interruptIfHung()
     await this.#visitsRecorded
-    const url = this.visits.step(direction)
-    if (url) await this.frame.show(url)
+    const visit = this.visits.step(direction)
+    if (!visit) return
+    this.#awaitedPlace = visit.place
+    await this.frame.show(visit.url)
+  }
+
+  #restorePlace() {
+    const place = this.#awaitedPlace
+    this.#awaitedPlace = undefined
+    if (place) this.run(restoringScript(place)).catch(() => {}) // As above.
   }
 
   #arrive(event: 'navigated' | 'navigatedInPage' | 'loadFailed', url: string) {
@@ -239,6 +273,7 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
       const readKey = this.run<string>('navigation.currentEntry.key', VISIT_KEY_TIMEOUT_MS)
       this.visits.arrive({ key: await readKey.catch(() => undefined), url }) // An error page has no key.
     })
+    if (event === 'navigatedInPage') this.#restorePlace()
     this.emit(event, url)
   }
 }

@@ -1,12 +1,12 @@
 // The state of one tab of the web page reader, and the actions of the user.
 import { makeObservable, observableRef, runInAction } from 'mobx'
-import type { NavigationState } from '../../../bridge/web-view'
+import type { DownloadUpdate, NavigationState } from '../../../bridge/web-view'
 import { readerAddress } from '../../common/addresses'
 import { customEvents, eventBus } from '../../common/events'
 import { host, hostChannel } from '../../common/host'
 import { generateUUIDFromString } from '../../common/ids'
 import type { Stores } from '../../common/inject'
-import { storeMessage } from '../../common/texts'
+import { storeMessage, type TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { toast } from '../../kit'
 import { linkTab, tabsStore } from '../../navigation'
@@ -61,6 +61,7 @@ export class LinkPage {
         tabsStore.updateTabTitle(fileId, title)
       },
       onNavigationStateChange: (state) => this.#update(state),
+      onDownload: reportDownload,
       onUrlHistoryChange: (history) => this.#update({ history }),
       onError: reportBrowserError,
     })
@@ -195,5 +196,20 @@ function reportBrowserError(error: unknown) {
     title: storeMessage('sivu785', '浏览器错误'),
     description: storeMessage('sivu786', '操作失败'),
     variant: 'destructive',
+  })
+}
+
+/** The site stays as it is during a download, so only these notices tell that one has begun. */
+const DOWNLOAD_TEXTS: Record<DownloadUpdate['state'], TextPair> = {
+  started: ['sivu117', '下载中'],
+  completed: ['sivu883', '下载成功'],
+  canceled: ['sivu5442', '文件未下载'],
+}
+
+function reportDownload({ name, state }: DownloadUpdate) {
+  toast({
+    title: storeMessage(...DOWNLOAD_TEXTS[state]),
+    description: name,
+    variant: state === 'completed' ? 'success' : 'default',
   })
 }

@@ -1,6 +1,6 @@
 // Manages the frame in which the host shows outside pages, and tracks whether its document is ready for scripts.
 import type { RequestAnswer, RequestArgs, RequestName } from '../../../../bridge/requests'
-import type { NavigationState, WebViewEvent, WebViewStep } from '../../../../bridge/web-view'
+import type { DownloadUpdate, NavigationState, WebViewEvent, WebViewStep } from '../../../../bridge/web-view'
 import type { HostChannel } from '../../../common/host'
 import { generatepid } from '../../../common/ids'
 import { FrameInput } from './frame-input'
@@ -17,6 +17,7 @@ export interface WebViewEventHandlers {
   onLoadFailure?(url: string): void
   onTitleChange?(title: string): void
   onNavigationStateChange?(state: NavigationState): void
+  onDownload?(update: DownloadUpdate): void
   onError?(error: unknown): void
 }
 
@@ -112,6 +113,8 @@ export class WebViewManager {
         return handlers.onNavigateInPage?.(event.url)
       case 'navigationState':
         return handlers.onNavigationStateChange?.(event.state)
+      case 'download':
+        return handlers.onDownload?.(event.update)
       case 'newWindow':
         return this.navigateTo(event.url)
     }
