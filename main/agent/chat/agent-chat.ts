@@ -111,8 +111,7 @@ async function runTurn({ window, request, signalId, signal }: RunningChat, pushe
   try {
     return await send(session)
   } catch (error) {
-    const hasBegun = Boolean(pushes.text || pushes.reasoning) // The user has read this part of the answer.
-    if (!session.sdkSessionId || hasBegun || !mayBeCausedByRecord(error)) throw error
+    if (!session.sdkSessionId || pushes.hasBegun || !mayBeCausedByRecord(error)) throw error
     return await send(openSession(signalId, workspace))
   }
 }

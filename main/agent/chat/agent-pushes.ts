@@ -7,6 +7,7 @@ import { type AgentEvent, agentRunner, boundSessionId, quietSignals } from '../r
 /** Notifies a window of the turns in the session that is bound to a signal, until `dispose` is called. */
 export class AgentPushes {
   #messageId = ''
+  #hasCalledTool = false
   readonly #text = new AnswerPushes((progress) => {
     if (!this.#isQuiet) notify(this.window, 'chat:progress', { ...this.#origin, ...progress })
   })
@@ -27,6 +28,11 @@ export class AgentPushes {
 
   get reasoning(): string {
     return this.#reasoning.text
+  }
+
+  /** Whether the turn must not be repeated: the user has read a part of it, or a tool may have changed something. */
+  get hasBegun(): boolean {
+    return this.#hasCalledTool || Boolean(this.text || this.reasoning)
   }
 
   dispose() {
@@ -50,6 +56,10 @@ export class AgentPushes {
         this.#text.flush()
         this.#reasoning.add(event.delta)
         break
+      case 'message:tool-call':
+        if (!this.hasBegun) this.#announce()
+        this.#hasCalledTool = true
+        break
       case 'message:tasks':
         this.#flush()
         notify(this.window, 'chat:task-state', {
@@ -62,6 +72,12 @@ export class AgentPushes {
       case 'message:error':
         this.#flush()
     }
+  }
+
+  /** Tells the window that the answer has begun, although there is nothing to read yet. */
+  #announce() {
+    if (!this.#isQuiet)
+      notify(this.window, 'chat:progress', { ...this.#origin, message: '', fullMessage: '' })
   }
 
   #flush() {

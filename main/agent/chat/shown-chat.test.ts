@@ -119,3 +119,12 @@ test('a model that refuses to think gets each question once', SLOW, async () => 
   expect(sent()).toMatch(/The first question.*The first answer.*The second question/)
   expect(sent().match(/The second question/g)).toHaveLength(1)
 })
+
+test('a turn that has called a tool is repeated by nobody', SLOW, async () => {
+  const chat = new ShownChat()
+  await chat.ask('The first question')
+  const tools = withToolCall()[0]?.tools
+  await chat.ask('The second question', [{ tools }, { status: 400, message: 'prompt is too long' }])
+  expect(agent.service.requests).toHaveLength(3)
+  expect(agent.pushes('chat:progress').at(-1)).toMatchObject({ message: '' })
+})
