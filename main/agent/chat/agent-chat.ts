@@ -21,7 +21,7 @@ import {
 } from '../runner'
 import { resolveAgentProvider } from '../services/services'
 import { AgentPushes } from './agent-pushes'
-import { isStored, removeSession, type StoredSession, storeSession } from './stored-sessions'
+import { removeSession, resumeSession, type StoredSession, storeSession } from './stored-sessions'
 
 /** A request while it is being answered. */
 export interface RunningChat {
@@ -122,7 +122,11 @@ async function findSession(
   workspace: string,
   stored: StoredSession,
 ): Promise<AgentSession> {
-  const sdkSessionId = (await isStored(stored)) ? stored.sdkSessionId : undefined
+  const isResumed = await resumeSession(stored).catch((error) => {
+    appLogger.warn('[agent] session was not resumed:', error)
+    return false
+  })
+  const sdkSessionId = isResumed ? stored.sdkSessionId : undefined
   const bound = agentRunner.getSession(boundSessionId(signalId) ?? '')
   if (bound && sdkSessionId && bound.sdkSessionId === sdkSessionId) return bound
   if (bound) discardSession(signalId, bound.id, stored.chat)

@@ -8,7 +8,7 @@ import { ownUserData } from '../../host/testing/own-user-data'
 import { storedChatOf } from '../../library'
 import { ask } from '../../library/testing/ask'
 import { agentHomeFolder } from '../home'
-import { forgetChat, removeSessionsOfDeletedChats, storeSession } from './stored-sessions'
+import { forgetChat, removeSessionsOfDeletedChats, resumeSession, storeSession } from './stored-sessions'
 
 ownUserData()
 
@@ -46,6 +46,16 @@ test('a chat has one session, which goes with it and leaves those of other chats
   expect(kept()).toEqual([...both('new'), ...both('of-a-document')])
   await forgetChat(chat)
   expect(kept()).toEqual(both('of-a-document'))
+})
+
+test('a session is not resumed again after a turn that was never completed, as when the program was killed', async () => {
+  const chat = await keepChat('resumed')
+  const session = { sdkSessionId: 'resumed', chat, serviceId: 'own', messageIds: ['question', 'answer'] }
+  expect(await resumeSession(session)).toBe(true)
+  expect(kept()).toEqual(both('resumed'))
+  expect(await resumeSession(session)).toBe(false)
+  await storeSession(session)
+  expect(await resumeSession(session)).toBe(true)
 })
 
 test('a session is not kept when a message was deleted while it was being answered', async () => {

@@ -17,9 +17,19 @@ export interface StoredSession {
   messageIds: string[]
 }
 
-/** Returns whether the session holds these messages and nothing else. */
-export const isStored = async (session: StoredSession): Promise<boolean> =>
-  (await readSessions()).some((one) => isEqual(one, session))
+/**
+ * Returns whether the session holds these messages and nothing else. It is then no longer listed with them, because its
+ * next turn adds a question at once, and the answer may never become complete.
+ */
+export async function resumeSession(session: StoredSession): Promise<boolean> {
+  if (!(await readSessions()).some((one) => isEqual(one, session))) return false
+  const resumed = { ...session, messageIds: [...session.messageIds, UNFINISHED_TURN] }
+  await keepSessions((one) => !isEqual(one, session), resumed)
+  return true
+}
+
+/** Stands for the messages of a turn, so that the list equals the messages of no chat. */
+const UNFINISHED_TURN = ''
 
 /** Stores the session in place of the chat's earlier one, unless messages that it holds were deleted meanwhile. */
 export const storeSession = (session: StoredSession): Promise<void> =>
