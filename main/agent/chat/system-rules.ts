@@ -40,7 +40,8 @@ export function systemRules(question: string, languageSetting?: string): string 
 }
 
 const englishNames = new Intl.DisplayNames('en', { type: 'language' })
-const englishNameOf = (language: InterfaceLanguage) => `${englishNames.of(interfaceLanguages[language].tag)}`
+export const englishNameOf = (language: InterfaceLanguage) =>
+  `${englishNames.of(interfaceLanguages[language].tag)}`
 
 /**
  * Recognises only Chinese, and only if the interface is Chinese too: the same characters may be Japanese, and Latin letters

@@ -1,9 +1,11 @@
 // Composes the agent's prompt for a chat: the rules that the question calls for, the question, and its context.
+import { toInterfaceLanguage } from '../../../base/interface-languages'
 import { isMindMapRequest } from '../../../base/request-words'
 import { isRecord, textOf } from '../../../base/values'
 import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
+import { readSetting } from '../../host'
 import { buildContextBlock } from '../chat/context'
-import { hasLiteralUrl, messageText } from '../chat/system-rules'
+import { englishNameOf, hasLiteralUrl, messageText } from '../chat/system-rules'
 import { imagePromptParts, type PromptBlock } from './images'
 import * as rules from './rules'
 
@@ -30,7 +32,7 @@ export function buildAgentChatPrompt(request: StreamChatRequest, hasSdkSession: 
   const { contextPayload, contextAlreadyInjected, contextMaxChars } = request
   const context = !contextAlreadyInjected && buildContextBlock(contextPayload, contextMaxChars || undefined)
   const prompt = [
-    rules.LANGUAGE_RULE,
+    rules.languageRule(englishNameOf(toInterfaceLanguage(readSetting('language')))),
     isFilledList(contextPayload?.fileIndex) && rules.TASK_SCOPE_RULE,
     !hasSdkSession && buildLegacyHistoryContext(messages),
     hasLiteralUrl(question) && rules.LITERAL_URL_RULE,

@@ -28,11 +28,13 @@ export const agentSystemPrompt = [
   ]),
 ].join('\n\n')
 
-export const LANGUAGE_RULE = numbered('Language requirement (mandatory):', [
-  "Follow the user's latest message language for the final answer, task descriptions, todo items, and any visible reasoning/progress snippets unless the user asks otherwise.",
-  "If the user's language is mixed or unclear, default to English.",
-  'Do not switch languages unless the user explicitly asks, or you must quote source text verbatim.',
-])
+/** A question with foreign names or terms in it still has a clear language, and doesn't need the fallback. */
+export const languageRule = (fallback: string) =>
+  numbered('Language requirement (mandatory):', [
+    "Follow the user's latest message language for the final answer, task descriptions, todo items, and any visible reasoning/progress snippets unless the user asks otherwise.",
+    `If it is unclear which language that is, default to ${fallback}.`,
+    'Do not switch languages unless the user explicitly asks, or you must quote source text verbatim.',
+  ])
 
 export const TASK_SCOPE_RULE = numbered('Task scope (mandatory):', [
   'This turn is bound to the fileIndex scope—answer primarily from these documents.',
