@@ -112,6 +112,8 @@ export interface ChatRequestMessage {
   content: string | ChatContentPart[]
   /** The id of the stored message. No service gets it. */
   messageId?: string
+  /** The texts that the user has marked for an earlier question. Only an agent without a session reads them here. */
+  passages?: string[]
 }
 
 /** Names a stored chat. */

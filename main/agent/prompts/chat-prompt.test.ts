@@ -47,6 +47,17 @@ test('an agent without a session gets all messages whole, the newest too', () =>
   expect(buildAgentChatPrompt({ messages }, true).prompt).not.toContain('Message')
 })
 
+test('an agent without a session gets what belonged to earlier questions', () => {
+  const picture = { type: 'image_url' as const, image_url: { url: 'data:image/png;base64,AA' } }
+  const first = { ...user([{ type: 'text', text: 'Explain this' }, picture]), passages: ['It swims in /etc'] }
+  const request = { messages: [first, user('Why?')] }
+  const { prompt, promptContent } = buildAgentChatPrompt(request, false)
+  expect(prompt).toMatch(/\[user\]\nExplain this\n\nAdditional text context:\n\[1\] It swims/)
+  expect(promptContent).toHaveLength(2)
+  expect(buildAgentChatPrompt(request, true).promptContent).toBeUndefined()
+  expect(typedPathsOf(request)).toEqual([])
+})
+
 test('only embedded pictures of the four types go before the prompt, and they are no question', () => {
   const urls = ['https://a.example/a.png', 'data:image/bmp;base64,AA', 'data:IMAGE/PNG;base64,AA\nBB']
   const images = urls.map((url) => ({ type: 'image_url' as const, image_url: { url } }))

@@ -45,7 +45,8 @@ export function buildAgentChatPrompt(request: StreamChatRequest, hasSdkSession: 
   ]
     .filter(Boolean)
     .join('\n\n')
-  const images = imagePromptParts(content)
+  const contents = hasSdkSession ? [content] : messages.map((message) => message?.content)
+  const images = contents.flatMap((one) => imagePromptParts(one))
   return {
     prompt,
     promptContent: images.length > 0 ? [...images, { type: 'text', text: prompt }] : undefined,
@@ -70,9 +71,10 @@ function buildLegacyHistoryContext(messages: ChatRequestMessage[]): string {
   ].join('\n\n')
 }
 
-function historyEntry({ role, content }: ChatRequestMessage): string {
+function historyEntry({ role, content, passages }: ChatRequestMessage): string {
   const label = role === 'assistant' || role === 'system' ? role : 'user'
-  return `[${label}]\n${messageText(content)}`
+  const context = buildContextBlock({ textContexts: passages })
+  return [`[${label}]\n${messageText(content)}`, context].filter(Boolean).join('\n\n')
 }
 
 function outputFormatRule(schema: Record<string, unknown> = {}): string {

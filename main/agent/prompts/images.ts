@@ -10,7 +10,7 @@ interface ImageBlock {
 export type PromptBlock = ImageBlock | { type: 'text'; text: string }
 
 /** Images behind a web address, and image types that the agent can't take, are left out. */
-export const imagePromptParts = (content: ChatRequestMessage['content']): ImageBlock[] =>
+export const imagePromptParts = (content?: ChatRequestMessage['content']): ImageBlock[] =>
   Array.isArray(content)
     ? content.flatMap((part) => (part?.type === 'image_url' && dataUrlToImagePart(part.image_url?.url)) || [])
     : []

@@ -1,14 +1,7 @@
 // Finds the documents of a question, and creates the records of them that are stored with it.
 import { shorten } from '../../../base/cut-text'
 import { storeMessage } from '../../common/texts'
-import type {
-  ChatContext,
-  ChatContextFile,
-  ChatContextItem,
-  ChatDocument,
-  ChatMessage,
-  ChatMode,
-} from '../types'
+import type { ChatContext, ChatContextFile, ChatContextItem, ChatDocument, ChatMessage } from '../types'
 
 const MAX_PREVIEW_CHARS = 80
 const IMAGE_NAME = /\.(?:jpe?g|png|gif|bmp|webp|svg)$/i
@@ -60,18 +53,14 @@ export interface Excerpts {
   passages: string[]
 }
 
-/**
- * Returns the pictures and passages of a question. Without any, it refers to those of the last question that had some.
- * An agent has these in its session.
- */
+/** Returns the pictures and passages of a question. Without any, it refers to those of the last question that had some. */
 export function excerptsOfRequest(
   question: ChatMessage,
   earlier: readonly ChatMessage[],
-  mode: ChatMode,
   model: string,
 ): Excerpts {
   const own = excerptsOf(question)
-  if (mode === 'agent' || hasExcerpts(own)) return own
+  if (hasExcerpts(own)) return own
   const last = excerptsOf(earlier.findLast((message) => hasExcerpts(excerptsOf(message))))
   const refused = earlier
     .flatMap(({ omissions = [] }) => omissions)
@@ -83,12 +72,16 @@ export function excerptsOfRequest(
 const hasExcerpts = ({ images, passages }: Excerpts) => images.length + passages.length > 0
 
 function excerptsOf(owner: ChatMessage | undefined): Excerpts {
-  const items = Array.isArray(owner?.contextItems) ? owner.contextItems : []
   return {
     owner,
     images: filesOf(owner).filter(isImageContextTarget),
-    passages: items.flatMap((item) => (item?.type === 'text' && item.text) || []),
+    passages: passagesOf(owner),
   }
+}
+
+export function passagesOf(message: ChatMessage | undefined): string[] {
+  const items = Array.isArray(message?.contextItems) ? message.contextItems : []
+  return items.flatMap((item) => (item?.type === 'text' && item.text) || [])
 }
 
 export const isImageContextTarget = ({ classify, fileName, path }: ChatContextFile): boolean =>

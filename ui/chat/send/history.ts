@@ -1,7 +1,8 @@
 // Chooses the earlier messages that are sent with a question.
-import type { ChatRequestMessage } from '../../../bridge/ai'
+import type { ChatContentPart, ChatRequestMessage } from '../../../bridge/ai'
 import { withThinkingApart } from '../stored-thinking'
 import type { ChatMessage, ChatMode } from '../types'
+import { passagesOf } from './documents'
 
 /** Some services refuse a chat that begins with an answer. */
 const DELETED_QUESTION: ChatRequestMessage = { role: 'user', content: '[This question was deleted.]' }
@@ -20,10 +21,19 @@ export function historyOf(question: ChatMessage, earlier: readonly ChatMessage[]
   })
 }
 
-export function toRequestMessages(history: readonly ChatMessage[], mode: ChatMode): ChatRequestMessage[] {
-  const messages = history
-    .map(withThinkingApart)
-    .map(({ role, content, messageId }) => ({ role, content, messageId }))
+export function toRequestMessages(
+  history: readonly ChatMessage[],
+  question: ChatMessage,
+  mode: ChatMode,
+  pictures: { owner?: ChatMessage; parts: ChatContentPart[] },
+): ChatRequestMessage[] {
+  const messages = [...history, question].map((message): ChatRequestMessage => {
+    const { role, content: text, messageId } = withThinkingApart(message)
+    const parts = message === pictures.owner ? pictures.parts : []
+    const content = parts.length ? [{ type: 'text' as const, text }, ...parts] : text
+    const passages = mode === 'agent' && message !== question ? passagesOf(message) : []
+    return { role, content, messageId, ...(passages.length && { passages }) }
+  })
   const isQuestionMissing = mode === 'service' && messages[0]?.role === 'assistant'
   return isQuestionMissing ? [DELETED_QUESTION, ...messages] : messages
 }

@@ -59,12 +59,12 @@ export async function readParts(
   const model = `${serviceId}/${modelId}`
   const documents = documentsOfRequest(message, earlier)
   const history = historyOf(message, earlier)
-  const excerpts = excerptsOfRequest(message, history, run.mode, model)
+  const excerpts = excerptsOfRequest(message, history, model)
   const images = await Promise.all(
     excerpts.images.map(async (file): Promise<ReadImage> => {
       if (run.mode === 'service' || isAgentSupportedImageMimeType(getImageMimeType(file)))
         return { file, part: await readImageContextPart(host, file) }
-      refuseImage(file)
+      if (excerpts.owner === message) refuseImage(file)
       return { file }
     }),
   )
@@ -107,13 +107,16 @@ export function composeRequest(parts: RequestParts, amount: Amount): ComposedReq
   const images = isOwnerSent ? parts.images : []
   const imageParts = amount.hasImages ? images.flatMap(({ part }) => part ?? []) : []
   const limit = amount.textChars === undefined ? undefined : { model, chars: amount.textChars }
+  // An agent has the earlier pictures and passages in its session. A new session gets them with their own question.
+  const isInHistory = mode === 'agent' && excerpts.owner !== message
   const { payload: contextPayload, omissions } = composeContext(
     context,
-    isOwnerSent ? excerpts.passages : [],
+    isOwnerSent && !isInHistory ? excerpts.passages : [],
     limit,
   )
   for (const { file, part } of images) {
     const { fileId, fileName } = file
+    if (!part && isInHistory) continue // The session may still contain it.
     if (!part) omissions.push({ fileId, fileName, kind: 'unreadableImage' })
     else if (!amount.hasImages) omissions.push({ fileId, fileName, kind: 'refusedImage', model })
   }
@@ -121,13 +124,12 @@ export function composeRequest(parts: RequestParts, amount: Amount): ComposedReq
     const firstSentId = (history[0] ?? message).messageId
     omissions.push({ kind: 'earlierMessages', count: amount.start, model, firstSentId })
   }
-  const { content: text, messageId } = message
-  const content = imageParts.length ? [{ type: 'text' as const, text }, ...imageParts] : text
+  const pictures = { owner: isInHistory ? excerpts.owner : message, parts: imageParts }
   return {
     history,
     contextPayload,
     imageCount: imageParts.length,
-    messages: [...toRequestMessages(history, mode), { role: 'user', content, messageId }],
+    messages: toRequestMessages(history, message, mode, pictures),
     omissions,
   }
 }
