@@ -14,6 +14,7 @@ test.each([
     expect.stringContaining('exceeded'),
   ],
   [429, 'slow\ndown', 'serviceRefused', 'slow\ndown'],
+  [429, 'Your rate exceeds the limit', 'serviceRefused', 'Your rate exceeds the limit'],
   [502, '<html><head><title>502 Bad &amp; Gone</title></head><body>nginx', 'serviceFailed', '502 Bad & Gone'],
   [500, `<html>${'x'.repeat(50_000)}</html>`, 'serviceFailed', undefined],
 ])('a refusal with %i and %j is told in the words of the service', (status, answer, code, detail) => {
@@ -32,6 +33,11 @@ test.each([
   expect(code).toBe('requestTooLong')
   for (const payload of [{ error: { message } }, { code: 400, msg: message }])
     expect(reasonOf(errorInAnswer(payload))).toEqual({ code: 'requestTooLong', values: {}, detail: message })
+})
+
+test('a piece of an answer about a context window is no refusal', () => {
+  const choices = [{ delta: { reasoning_content: 'The context window is' } }]
+  expect(errorInAnswer({ code: 0, message: 'Success', choices })).toBeUndefined()
 })
 
 test.each([

@@ -44,15 +44,17 @@ const TOO_LONG = new RegExp(
 function refusal(status: number, answer: string, options: { detail: string; message: string }): CodedError {
   if (status === 401) return new CodedError('keyRefused', {}, options)
   if (status === 403 && EMPTY_BALANCE.test(answer)) return new CodedError('balanceTooLow', {}, options)
-  if (status === 413 || TOO_LONG.test(answer)) return new CodedError('requestTooLong', {}, options)
+  // A rate limit counts the tokens of a minute, which may be "too many" too.
+  if (status === 413 || (status !== 429 && TOO_LONG.test(answer)))
+    return new CodedError('requestTooLong', {}, options)
   return new CodedError(status >= 500 ? 'serviceFailed' : 'serviceRefused', { status }, options)
 }
 
 /** Returns the error in a payload with status 200, or undefined when the payload tells of none. */
 export function errorInAnswer(payload: Record<string, unknown>): Error | undefined {
   const words = messageIn(payload)
-  // Some services send this refusal without an `error` field.
-  if (words && TOO_LONG.test(JSON.stringify(payload)))
+  // Some services send this refusal without an `error` field. Others add "Success" to each piece of an answer.
+  if (words && TOO_LONG.test(JSON.stringify([payload.error, payload.code, words])))
     return new CodedError('requestTooLong', {}, { detail: shorten(words, MAX_WORDS_CHARS) })
   return payload.error ? new Error(words || JSON.stringify(payload.error)) : undefined
 }
