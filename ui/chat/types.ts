@@ -96,8 +96,8 @@ export type FileOmission = { fileId: string; fileName: string } & (
   | { kind: 'unreadable' | 'unreadableImage' }
   /** A picture is refused by a model that sees none. */
   | { kind: 'refusedImage'; model?: string }
-  /** `model` is set when that model refused more text. */
-  | { kind: 'shortened'; sentChars: number; totalChars: number; model?: string }
+  /** `model` is set when that model refused more text than `limitChars`, which counts for all documents together. */
+  | { kind: 'shortened'; sentChars: number; totalChars: number; model?: string; limitChars?: number }
   | { kind: 'passages'; sentChars: number }
 )
 

@@ -38,7 +38,7 @@ export function amountBefore(
   for (const omission of omissions) {
     if (!('model' in omission) || omission.model !== model) continue
     if (omission.kind === 'earlierMessages') amount.start = startAt(omission.firstSentId, earlier, history)
-    if (omission.kind === 'shortened') amount.textChars = (amount.textChars ?? 0) + omission.sentChars
+    if (omission.kind === 'shortened') amount.textChars = omission.limitChars
   }
   return amount
 }
@@ -69,13 +69,15 @@ export function amountAfter(error: unknown, amount: Amount, sent: SentParts): Am
 const UNEXPLAINED_STATUSES = [400, 404, 415, 422]
 
 function guess(amount: Amount, sent: SentParts, mayBeTooLong: boolean): Amount[] {
-  const isLong = historyChars(sent) + textChars(sent) >= LONG_REQUEST_CHARS
+  const isLong = requestChars(sent) >= LONG_REQUEST_CHARS
   const less = mayBeTooLong && isLong ? reduce(amount, sent) : undefined
   return [withoutImages(amount, sent), less].filter((one) => one !== undefined)
 }
 
 /** Halves the earlier messages or the text of the documents, whichever is longer. */
 function reduce(amount: Amount, sent: SentParts): Amount | undefined {
+  // A request with so little text is refused for the size of its pictures.
+  if (sent.imageCount && requestChars(sent) < LONG_REQUEST_CHARS) return withoutImages(amount, sent)
   const { history } = sent
   const text = textChars(sent)
   const canHalveText = text >= 2 * MIN_TEXT_CHARS
@@ -95,6 +97,10 @@ function startOfNewerHalf(history: readonly ChatMessage[]): number {
 const withoutImages = (amount: Amount, { imageCount }: SentParts): Amount | undefined =>
   imageCount ? { ...amount, hasImages: false } : undefined
 
+const requestChars = (sent: SentParts) =>
+  historyChars(sent) +
+  textChars(sent) +
+  sumBy(sent.contextPayload?.textContexts ?? [], ({ length }) => length)
 const historyChars = ({ history }: SentParts) => sumBy(history, ({ content }) => content.length)
 const textChars = ({ contextPayload }: SentParts) =>
   sumBy(contextPayload?.fileContexts ?? [], ({ content }) => content.length)

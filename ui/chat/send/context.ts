@@ -7,6 +7,7 @@ import type { ContextPayload, RetrieveContextsRequest } from '../../../bridge/ai
 import type { QARetrievalSettings } from '../../common/ai-services'
 import { type AgentService, listSearchServices, pickPreferredServiceModel } from '../../common/ai-services'
 import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
 import type { ChatContextFile, ChatMode, FileOmission, Omission } from '../types'
 import type { RequestDocuments } from './documents'
 import { shareSpace } from './share-space'
@@ -87,9 +88,10 @@ export async function gatherContext(
  */
 export function composeContext(
   { needed, texts, found, searchFailure }: GatheredContext,
-  textContexts: string[],
+  passages: string[],
   limit?: TextLimit,
 ): { payload?: ContextPayload; omissions: Omission[] } {
+  const textContexts = shortenPassages(passages, found)
   const rest = { ...found, textContexts }
   const fileContexts = shareSpace(
     texts.map(({ totalChars, ...text }) => text),
@@ -101,8 +103,20 @@ export function composeContext(
   const lists = [found.fileIndex, found.retrievalChunks, fileContexts, textContexts]
   const isEmpty = !lists.some((list) => list?.length)
   const omissions: Omission[] = needed.flatMap((file) => findOmission(file, texts, sent, limit) ?? [])
+  const totalChars = passages.join('').length
+  const sentChars = textContexts.join('').length
+  if (sentChars < totalChars) {
+    const fileName = storeMessage('sivu67', '文本内容')
+    omissions.push({ fileId: 'passages', fileName, kind: 'shortened', sentChars, totalChars })
+  }
   if (searchFailure) omissions.push({ kind: 'search', reason: reasonOf(searchFailure) })
   return { payload: isEmpty ? undefined : sent, omissions }
+}
+
+function shortenPassages(passages: string[], found: ContextPayload): string[] {
+  const texts = passages.map((content) => ({ fileId: '', fileName: '', content }))
+  const shortened = shareSpace(texts, found, PLUGIN_CONTEXT_MAX_CHARS, PLUGIN_CONTEXT_MAX_CHARS)
+  return shortened.map(({ content }) => content)
 }
 
 function findOmission(
@@ -118,7 +132,8 @@ function findOmission(
   if (totalChars === undefined) return { fileId, fileName, kind: 'unreadable' }
   const sentChars = sent.fileContexts.find(isOfFile)?.content.length ?? 0
   if (sentChars >= totalChars) return undefined
-  return { fileId, fileName, kind: 'shortened', sentChars, totalChars, ...(limit && { model: limit.model }) }
+  const refused = limit && { model: limit.model, limitChars: limit.chars }
+  return { fileId, fileName, kind: 'shortened', sentChars, totalChars, ...refused }
 }
 
 async function readTexts(host: Sivu, files: ChatContextFile[]): Promise<ReadText[]> {

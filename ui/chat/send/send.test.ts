@@ -4,7 +4,7 @@ import type { StreamChatRequest } from '../../../bridge/ai'
 import { normalizeQARetrievalSettings } from '../../common/ai-services'
 import { fakeHost } from '../../dev/fake-host'
 import { ChatRun } from '../run'
-import type { ChatMessage, Omission } from '../types'
+import type { ChatMessage, ChatMode, Omission } from '../types'
 import type { Question } from './request'
 import { sendQuestion } from './send'
 
@@ -26,10 +26,10 @@ const refused = new CodedError('serviceRefused', { status: 400 })
 const { host } = fakeHost({
   'app.actionTrack': () => undefined,
   'file.readFileUint8': () => Uint8Array.of(1),
-  'plugin.getDocumentContext': ({ fileId }) => ({
-    success: true,
-    data: { fileId, fileName: '', text: TEXT, fullLength: TEXT.length, truncated: false },
-  }),
+  'plugin.getDocumentContext': ({ fileId }) => {
+    const text = fileId === 'note' ? TEXT.slice(0, 2000) : TEXT
+    return { success: true, data: { fileId, fileName: '', text, fullLength: text.length, truncated: false } }
+  },
   'agent.streamChat': (request) => {
     requests.push(request)
     const error = refuse(request)
@@ -51,13 +51,14 @@ async function ask(
   earlier: readonly ChatMessage[],
   more: Partial<ChatMessage> = {},
   modelId = 'small',
+  mode: ChatMode = 'service',
 ): Promise<ChatMessage> {
   const message = say('user', 'now', more)
   const run = new ChatRun({
     chatId: 'chat',
     questionId: message.messageId,
     scope: { scene: 'global_chat' },
-    mode: 'service',
+    mode,
     isListed: false,
   })
   const question: Question = {
@@ -126,6 +127,26 @@ test('a document is shortened until the model accepts it, and stays so for the n
   await expect(ask([], { contextFiles: [document] })).rejects.toThrow(tooLong.message)
 })
 
+test('a shortened document keeps its length beside one that is sent whole', async () => {
+  const textChars = () =>
+    requests.at(-1)?.contextPayload?.fileContexts?.reduce((sum, { content }) => sum + content.length, 0) ?? 0
+  refuse = () => (textChars() > 10_000 ? tooLong : undefined)
+  const contextFiles = [document, { ...document, fileId: 'note', fileName: 'Note' }]
+  let earlier = [await ask([], { contextFiles })]
+  const first = textChars()
+  for (const id of ['a', 'b', 'c'])
+    earlier = [...earlier, say('assistant', id), { ...(await ask(earlier)), messageId: `${id}?` }]
+  expect(textChars()).toBe(first)
+})
+
+test('a picture that is too large is left out, and not the short chat before it', async () => {
+  refuse = ({ messages }) => (typeof messages.at(-1)?.content === 'string' ? undefined : tooLong)
+  await ask(chat, { contextFiles: [photo] })
+  expect(requests).toHaveLength(2)
+  expect(sent()).toHaveLength(7)
+  expect(omissions).toMatchObject([{ kind: 'refusedImage' }])
+})
+
 test('a long request that is refused without a reason is tried once with less', async () => {
   const long = chat.map((message) => ({ ...message, content: message.content.padEnd(1000) }))
   refuse = () => (requests.length < 2 ? refused : undefined)
@@ -169,6 +190,25 @@ test('a question refers to the passages and pictures of the last one that had so
   const count = requests.length
   await ask([...earlier, withoutPicture, say('assistant', 'Yes')])
   expect(requests, 'the model has refused it before').toHaveLength(count + 1)
+})
+
+test('an agent gets earlier passages and pictures with their own question, in case it has no session', async () => {
+  const first = say('user', 'Explain this', { contextFiles: [photo], contextItems: [passage] })
+  await ask([first, say('assistant', 'It is a whale.')], {}, 'small', 'agent')
+  const [question, , last] = requests[0]?.messages ?? []
+  expect(question).toMatchObject({
+    content: [{ type: 'text', text: 'Explain this' }, { type: 'image_url' }],
+    passages: ['It swims'],
+  })
+  expect(last?.content).toBe('now')
+  expect(requests[0]?.contextPayload).toBeUndefined()
+})
+
+test('a passage that is longer than the context is shortened, and a line says so', async () => {
+  await ask([], { contextItems: [{ ...passage, text: TEXT.repeat(2) }] })
+  const length = requests[0]?.contextPayload?.textContexts?.[0]?.length
+  expect(length).toBeLessThan(30_000)
+  expect(omissions).toMatchObject([{ kind: 'shortened', sentChars: length, totalChars: 60_000 }])
 })
 
 test('a chat whose first question was deleted still begins with a question', async () => {
