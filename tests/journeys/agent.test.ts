@@ -171,6 +171,7 @@ test('the agent gets the chat as it is shown, whatever was deleted, stopped, ask
   expect(sent()).toContain('The other half')
 
   blind.limits.maxChars = sent().length
+  await log.getByRole('button', { name: 'Delete' }).first().click() // else the agent would try its session first
   await askAgent('And a last question', 'The end', blind)
   await log.getByText('oldest messages were left out').waitFor()
   expect(sent()).toContain('A pixel')
