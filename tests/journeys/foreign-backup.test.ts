@@ -140,7 +140,7 @@ test('after a foreign backup, questions still go to the service that answered th
   expect(await stranger.log()).toEqual([])
 })
 
-test('a foreign backup sets no proxy for the downloads of a plugin', async () => {
+test('a foreign backup sets no proxy for the downloads of a plugin, and no service for its translations', async () => {
   let connections = 0
   const proxy = createServer((socket) => {
     connections++
@@ -149,19 +149,37 @@ test('a foreign backup sets no proxy for the downloads of a plugin', async () =>
   await once(proxy, 'listening')
   onTestFinished(() => void proxy.close())
   const { port } = proxy.address() as AddressInfo
-  const options = { Ytdlp: { httpAgent: { proxy: { host: '127.0.0.1', port } } } }
+  const options = {
+    Ytdlp: { httpAgent: { proxy: { host: '127.0.0.1', port } } },
+    PDF2ZH: { provider: 'free' },
+  }
+  const service = { needApiKey: false, models: [{ id: 'plain' }] }
   const { page, userData } = await startApp({ builtinPlugins: 'real' })
   const setOptions = (config: Record<string, unknown>) =>
     page.evaluate((changed) => SIVU.plugin.setPluginsConfig(changed), config)
   await setOptions(options)
   const backup = writeBackup({
     'PluginData/config.json': readFileSync(join(userData, 'integration/config.json')),
+    'PluginData/agent-services.json': {
+      version: '2.0.0',
+      services: [{ ...service, id: 'free', sdkBaseURL: `http://127.0.0.1:${port}/v1` }],
+    },
   })
   await setOptions({})
-  const replies = await page.evaluate(async (folder) => {
-    const restored = await SIVU.file.restoreBackup(folder)
-    const analysed = await SIVU.plugin.exec('Ytdlp', 'analyze', { url: 'http://film.invalid/' })
-    return [restored.success, analysed.success]
-  }, backup)
-  expect([replies, connections]).toEqual([[true, false], 0])
+  await page.evaluate(
+    (own) => SIVU.agent.createService({ ...own, id: 'mine', sdkBaseURL: 'http://127.0.0.1:1/v1' }),
+    service,
+  )
+  const replies = await page.evaluate(
+    async ([folder, path]) => {
+      const restored = await SIVU.file.restoreBackup(folder)
+      const analysed = await SIVU.plugin.exec('Ytdlp', 'analyze', { url: 'http://film.invalid/' })
+      const fileData = { path, workspaceId: '' }
+      const request = { fileData, translateId: 'de', targetLang: 'de', outputPath: folder }
+      const translated = await SIVU.plugin.pluginTranslate('PDF2ZH', request)
+      return [restored.success, analysed.success, translated.success]
+    },
+    [backup, join(import.meta.dirname, '../fixtures/paper.pdf')] as const,
+  )
+  expect([replies, connections]).toEqual([[true, false, false], 0])
 })
