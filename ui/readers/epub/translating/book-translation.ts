@@ -13,22 +13,9 @@ import {
   type TranslationJob,
   TranslationRun,
 } from '../../../translation'
-import { blockText } from '../../block-text'
 import { StoredTranslations } from '../../stored-translations'
-import { findEarlierBlocks, findTextBlocks } from '../../text-blocks'
-import { parseChapter } from '../book/parse-chapter'
 import { toBilingualChapter } from './bilingual-chapter'
-
-export interface EpubChapter {
-  id: string
-  /** Its path in the zip. */
-  href: string
-  xml: string
-  /** The texts of its blocks, some of which are empty because they need no translation. */
-  paragraphs: string[]
-  /** How many of them translations of earlier versions have. */
-  earlierCount: number
-}
+import { type EpubChapter, findKnownTexts, readEpubChapter } from './epub-chapter'
 
 export class BookTranslation {
   readonly run: TranslationRun
@@ -105,15 +92,15 @@ export class BookTranslation {
 
   async #translate({ translateId, forceRetranslate }: TranslateStartParams, job: TranslationJob) {
     const chapters = await this.loadBookData()
-    for (const [index, { id, paragraphs, earlierCount }] of chapters.entries()) {
+    for (const [index, chapter] of chapters.entries()) {
+      const { id, paragraphs } = chapter
       const stored = (!forceRetranslate && this.stored.textsOf(translateId, id)) || []
-      const isUsable = [paragraphs.length, earlierCount].includes(stored.length)
-      const texts = paragraphs.map((text, position) => (isUsable && stored[position]) || (text && undefined))
-      const missing = paragraphs.filter((_, position) => texts[position] === undefined)
-      if (missing.length || !isUsable) {
+      const known = findKnownTexts(chapter, stored)
+      const missing = paragraphs.filter((_, position) => known[position] === undefined)
+      if (missing.length || stored.length !== paragraphs.length) {
         const translated = (await job.translate(missing)).values()
-        const all = texts.map((text) => text ?? translated.next().value ?? '')
-        await this.stored.save(translateId, [[id, all]])
+        const texts = known.map((text) => text ?? translated.next().value ?? '')
+        await this.stored.save(translateId, [[id, texts]])
       }
       job.setProgress(index + 1, chapters.length)
     }
@@ -134,10 +121,8 @@ export class BookTranslation {
 async function extractChapterParagraphs({ path }: LibraryFileRecord): Promise<EpubChapter[]> {
   const chapters: EpubChapter[] = []
   for (const { id, href, content: xml } of (await host.file.epubParse(path)).chapters) {
-    const { body } = parseChapter(xml)
-    const paragraphs = findTextBlocks(body).map(blockText)
-    if (paragraphs.length)
-      chapters.push({ id, href, xml, paragraphs, earlierCount: findEarlierBlocks(body).length })
+    const chapter = readEpubChapter({ id, href, xml })
+    if (chapter.paragraphs.length) chapters.push(chapter)
     await yieldToInput()
   }
   return chapters

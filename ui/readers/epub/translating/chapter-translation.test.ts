@@ -4,6 +4,7 @@ import type { BookResources } from '../book/book-resources'
 import { prepareChapterPage } from '../book/chapter-page'
 import { cfiOf, pointOf } from '../view/cfi'
 import { applyChapterReadingMode } from './chapter-translation'
+import { findKnownTexts, readEpubChapter } from './epub-chapter'
 
 const CHAPTER = `<html xmlns="http://www.w3.org/1999/xhtml"><head/><body><p>Text</p>
   <ul><li id="item"><a href="c1.xhtml">Entry</a><ul id="sub"><li>Part</li></ul></li></ul></body></html>`
@@ -46,4 +47,14 @@ test('a chapter names its own language, or that of the book', async () => {
   expect(await languageOf('xml:lang="ja"', 'zh')).toBe('ja')
   expect(await languageOf('', 'zh_CN')).toBe('zh-CN')
   expect(await languageOf('', 'unknown language')).toBe('')
+})
+
+test.each([
+  ['none', [], [undefined, '', undefined, undefined]],
+  ['one of an earlier version', ['一', '表'], ['一', '', undefined, undefined]],
+  ['one that was cut off', ['一', '', '二', ''], ['一', '', '二', undefined]],
+  ['one of another text', ['一', '二', '三'], [undefined, '', undefined, undefined]],
+])('with %s stored, only the missing texts are requested', (_, stored, known) => {
+  const xml = '<body><p>Text</p><div><table><tr><td>A</td><td>B</td></tr></table></div></body>'
+  expect(findKnownTexts(readEpubChapter({ id: 'c0', href: 'c0.xhtml', xml }), stored)).toEqual(known)
 })
