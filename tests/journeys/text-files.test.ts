@@ -160,9 +160,7 @@ test('an export changes only what was edited, and files with another encoding an
   await editor(page).getByText('two', { exact: true }).click()
   await page.keyboard.press('End')
   await page.keyboard.type(' and more')
-  expect(await save(edited)).toBe(
-    README.replace('* one\n    1. nested\n* two', '- one\n  1. nested\n- two and more'),
-  )
+  expect(await save(edited)).toBe(README.replace('* two', '* two and more'))
 
   await open(chinese)
   await editor(page).getByText('你好，世界。').waitFor()
