@@ -32,8 +32,8 @@ test('theme, language and proxy are chosen by keyboard alone, and are there afte
   await dialog.getByRole('radio', { name: 'http a:81' }).waitFor()
 
   await dialog.getByRole('button', { name: 'General' }).press('Enter')
-  await dialog.getByRole('button', { name: 'Check for Updates' }).press('Enter')
-  await page.getByText('No release repository is named').waitFor()
+  await dialog.getByText('Current version').waitFor()
+  expect(await dialog.getByRole('button', { name: 'Check for Updates' }).count()).toBe(0) // Nowhere to look for them.
   expect(app.output).not.toMatch(/updater error|check failed/)
   await dialog.getByRole('combobox', { name: 'Display language' }).press('Enter')
   await page.getByRole('option', { name: '简体中文' }).click()

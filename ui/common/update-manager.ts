@@ -5,6 +5,9 @@ import { type HostChannel, host, hostChannel, type Sivu } from './host'
 export type { UpdateError, UpdateInfo, UpdateStatus } from '../../bridge/updates'
 
 export class UpdateManager {
+  /** False once the check at the start has found that this copy of the application has nowhere to get releases from. */
+  hasReleases = true
+
   constructor(
     private readonly host: Sivu,
     private readonly channel: HostChannel,

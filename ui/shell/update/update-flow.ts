@@ -90,6 +90,7 @@ export class UpdateFlow {
   }
 
   #receive({ status, data }: UpdateStatus) {
+    if (status === 'error' && data.kind === 'noRepository') this.#manager.hasReleases = false
     eventBus.emit('check:update:done', status)
     const { info, step, isOpen } = this.state
     switch (status) {
