@@ -55,7 +55,7 @@ export const SettingBackup = observer(function SettingBackup() {
           {t('sivu983', '立即备份')}
         </Button>
       </FormHead>
-      <p className={css.lead}>{purpose}</p>
+      {backupType === 'files' && <p className={css.lead}>{purpose}</p>}
       <FormRows>
         <FormRow label={t('sivu984', '备份内容')}>
           <Radio.Group

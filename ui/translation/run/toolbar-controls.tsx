@@ -47,7 +47,7 @@ export function PanelButton({ label, icon: Icon, disabled, withLabel, isMain, ch
     <Popover
       opened={isOpen}
       onChange={setOpen}
-      position="bottom-end"
+      position={isMain ? 'top' : 'bottom-end'} // The main button stands in the lower half of the window.
       middlewares={middlewares}
       width={PANEL_WIDTH_PX}
       closeOnEscape={false}
