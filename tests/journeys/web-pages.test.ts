@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
 import { NORMAL_MODE, startApp } from '../app'
@@ -57,6 +57,13 @@ async function chooseOption(page: Page, name: string) {
   await page.getByRole('menuitem', { name }).click()
 }
 
+/** The second half of a double click, whose first half has hit what was there before the page. */
+async function finishDoubleClick(page: Page, element: Locator) {
+  await element.hover()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+}
+
 test('a page behind a login is translated, asked about and saved, and opens signed in after a restart', async () => {
   const app = await startApp(NORMAL_MODE)
   const { page } = app
@@ -75,7 +82,9 @@ test('a page behind a login is translated, asked about and saved, and opens sign
   await view.getByRole('link', { name: 'Article' }).click()
   await page.getByRole('tab', { name: 'Whales' }).waitFor()
   expect(await addressField(page).inputValue()).toBe(`${site}/article`)
+  await finishDoubleClick(page, view.getByRole('link', { name: 'Nothing' }))
   await view.getByRole('button', { name: 'More' }).click()
+  expect(requested).not.toContain('/nothing')
   await view.getByRole('link', { name: 'Nothing' }).click()
   await expect.poll(() => requested).toContain('/nothing')
   await view.getByRole('link', { name: 'Songs' }).click()

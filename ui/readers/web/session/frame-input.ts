@@ -13,7 +13,7 @@ export class FrameInput {
   readonly #listening = new AbortController()
 
   /** The script to run in each new document of the frame. */
-  readonly script = `(${forwardKeys})(${JSON.stringify(this.#token)})`
+  readonly script = `(${forwardKeys})(${JSON.stringify(this.#token)}); (${ignoreStrayDoubleClicks})()`
 
   constructor(frame: HTMLIFrameElement) {
     const { signal } = this.#listening
@@ -45,4 +45,26 @@ function forwardKeys(token: string) {
     event.preventDefault()
     parent.postMessage({ token, init: { key, ctrlKey, metaKey, shiftKey } } satisfies ForwardedKey, '*')
   })
+}
+
+/**
+ * Drops clicks whose series has begun elsewhere, such as the second half of the double click that opened the page. Runs in
+ * the outside page too, so it knows only the presses there.
+ */
+function ignoreStrayDoubleClicks() {
+  const longestPauseMs = 1000
+  let pressedAt = Number.NEGATIVE_INFINITY
+  let isStray = false
+  const drop = (event: MouseEvent) => {
+    if (!isStray || event.detail < 2) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  const press = (event: MouseEvent) => {
+    isStray = event.detail > 1 && event.timeStamp - pressedAt > longestPauseMs
+    if (!isStray) pressedAt = event.timeStamp
+    drop(event)
+  }
+  addEventListener('mousedown', press, true)
+  addEventListener('click', drop, true)
 }
