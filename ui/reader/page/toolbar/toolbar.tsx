@@ -1,6 +1,6 @@
-import { MessageSquareText, PanelLeft, Search } from 'lucide-react'
+import { ChevronLeft, ChevronRight, MessageSquareText, PanelLeft, Search } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type MouseEvent, useEffect, useState } from 'react'
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { annotationTypes } from '../../../../base/pdf/annotation-kinds'
 import { cn } from '../../../common/class-names'
 import { useText } from '../../../common/texts'
@@ -39,9 +39,9 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
         <PanelLeft size={16} />
       </BarButton>
       <ToolRule />
-      <div className={css.tools} data-more={t('sivu161', '更多')}>
+      <ScrollingTools>
         <Tools reader={reader} />
-      </div>
+      </ScrollingTools>
       <ToolRule />
       <FindButton reader={reader} />
       <BarButton
@@ -58,6 +58,30 @@ export const Toolbar = observer(({ reader }: { reader: ReaderUIProps }) => {
     </div>
   )
 })
+
+/** Where not all tools fit, arrows for the pointer lead to the others. The keyboard scrolls to the tool with the focus. */
+function ScrollingTools({ children }: { children: ReactNode }) {
+  const tools = useRef<HTMLDivElement>(null)
+  const scroll = (pages: number) => {
+    const { current } = tools
+    current?.scrollBy({ left: pages * current.clientWidth })
+  }
+  return (
+    <div className={css.scrolling}>
+      <div ref={tools} className={css.tools}>
+        {children}
+      </div>
+      {/* biome-ignore-start lint/a11y: arrow keys move from tool to tool, and must not stop here */}
+      <span className={css.arrow} onClick={() => scroll(-0.6)}>
+        <ChevronLeft size={16} />
+      </span>
+      <span className={css.arrow} onClick={() => scroll(0.6)}>
+        <ChevronRight size={16} />
+      </span>
+      {/* biome-ignore-end lint/a11y: see above */}
+    </div>
+  )
+}
 
 /** This is a component of its own, because the state of the search changes with every match. */
 const FindButton = observer(({ reader }: { reader: ReaderUIProps }) => {
