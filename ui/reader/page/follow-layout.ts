@@ -17,12 +17,13 @@ export function followLayout({ state }: Reader, element: HTMLElement) {
 }
 
 /**
- * Folds and unfolds panels without an animation when the bilingual mode begins or ends. At each step of an animation
- * the new pages would be fitted and drawn again. Returns a function that stops this.
+ * Folds and unfolds the window's panels without an animation when the bilingual mode begins or ends, or the reader's own
+ * panels open or close. At each step of an animation the pages would be fitted and drawn again, and wide ones would move
+ * sideways. Returns a function that stops this.
  */
-export function skipSlidesOnModeChange({ state }: Reader) {
+export function skipSlidesOnLayoutChange({ state }: Reader) {
   return reaction(
-    () => state.currentReadingMode === 'bilingual',
+    () => [state.currentReadingMode === 'bilingual', state.sidebarOpen, state.annotationsViewOpen].join(),
     () => requestAnimationFrame(finishSlides),
   )
 }

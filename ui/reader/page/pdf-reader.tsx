@@ -20,7 +20,7 @@ import { ModeSwitch } from '../modes/mode-switch'
 import type { PageTranslation } from '../modes/page-translation'
 import { TranslateControl } from '../modes/translate-control'
 import { OpenDocument, type OpenedFor } from './document/open-document'
-import { followLayout, ReaderPanels, skipSlidesOnModeChange } from './follow-layout'
+import { followLayout, ReaderPanels, skipSlidesOnLayoutChange } from './follow-layout'
 import css from './pdf-reader.module.css'
 import { ReaderUI } from './reader-ui'
 
@@ -132,7 +132,7 @@ function Screens({ reader, place, translation, curFile, authorName, isDark, isSh
   useLayoutEffect(() => followLayout(reader, place), [reader, place])
   const panels = useMemo(() => new ReaderPanels(reader, panelRoom), [reader])
   useLayoutEffect(() => (isShown ? panels.shareRoom() : undefined), [panels, isShown])
-  useEffect(() => (isShown ? skipSlidesOnModeChange(reader) : undefined), [reader, isShown])
+  useEffect(() => (isShown ? skipSlidesOnLayoutChange(reader) : undefined), [reader, isShown])
   useEffect(() => reader.update({ curFile, useDarkModeForContent: isDark }), [reader, curFile, isDark])
   useEffect(() => reader.setAuthorName(authorName), [reader, authorName])
   useEffect(() => {
