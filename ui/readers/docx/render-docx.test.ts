@@ -30,6 +30,11 @@ async function draw(body: string): Promise<string> {
 test.each([
   ['a simple field', paragraph(`${text('Figure ')}<w:fldSimple>${text('7')}</w:fldSimple>`), 'Figure 7'],
   [
+    'a page header, whose number is that of another page',
+    paragraph(`${text('Page ')}<w:fldSimple w:instr=" PAGE ">${text('1')}</w:fldSimple>`),
+    'Page ',
+  ],
+  [
     'a field in one run',
     paragraph(run('<w:fldChar/><w:instrText>SEQ</w:instrText><w:fldChar/><w:t>7</w:t><w:fldChar/>')),
     '7',

@@ -1,6 +1,6 @@
 // Puts text where the renderer reads it. The renderer skips every element that it doesn't expect at a place, with all
 // the text in it.
-import { elementsOf, unwrap, wordElement } from './word-elements'
+import { elementsOf, unwrap, wordAttribute, wordElement } from './word-elements'
 
 /** Elements that add information to their content. Without them the content stands where it is read. */
 const WRAPPERS = ['sdt', 'sdtContent', 'customXml', 'smartTag', 'fldSimple', 'ins', 'moveTo', 'bdo', 'dir']
@@ -8,6 +8,9 @@ const NO_CONTENT = new Set(['rPr', 'fldChar', 'instrText'])
 
 export function unwrapText(source: Document) {
   for (const alternatives of elementsOf(source, 'AlternateContent')) chooseAlternative(alternatives)
+  // The number in the file is that of one page, and a page header stands on all.
+  for (const field of elementsOf(source, 'fldSimple'))
+    if (/^\s*PAGE\b/i.test(wordAttribute(field, 'instr') ?? '')) field.remove()
   for (const name of WRAPPERS) elementsOf(source, name).forEach(unwrap)
   for (const link of elementsOf(source, 'hyperlink'))
     if (link.parentElement?.closest('hyperlink')) unwrap(link)
