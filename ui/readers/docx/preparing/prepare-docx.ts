@@ -14,6 +14,14 @@ import { elementsOf } from './word-elements'
 
 const MAIN_PART = /^word\/document\d*\.xml$/ // Word on the web writes "document2.xml".
 const PARTS = /^word\/(?:document|footnotes|endnotes|header|footer)\d*\.xml$/
+/** Parts without any of what is changed here are not parsed, since that takes a moment for a long document. */
+const NEEDS_CHANGES = new RegExp(
+  [
+    String.raw`<\w*:?(?:AlternateContent|sdt|customXml|smartTag|fldSimple|fldChar|ins|moveTo|bdo|dir)\b`,
+    String.raw`<\w*:?(?:object|txbxContent|graphicData|imagedata|ruby|ptab|cr|oMath|lastRenderedPageBreak)\b`,
+    String.raw`</\w*:?hyperlink></\w*:?hyperlink>`, // A link in a link.
+  ].join('|'),
+)
 /** Parts without text. The pages can be drawn without them. */
 const DECORATION = /^(?:customXml|docProps)\/|^word\/(?:theme\/|(?:fontTable|settings|comments\w*)\.xml$)/
 
@@ -34,10 +42,12 @@ export interface PreparedDocx {
 export async function prepareDocx(bytes: Uint8Array, { textOnly = false } = {}): Promise<PreparedDocx> {
   const standIns = new StandIns()
   const zip = await JSZip.loadAsync(bytes)
+  let isChanged = textOnly
   if (textOnly) for (const path of Object.keys(zip.files)) if (DECORATION.test(path)) zip.remove(path)
   for (const path of Object.keys(zip.files).filter((name) => PARTS.test(name))) {
     const xml = await zip.file(path)?.async('string')
-    const source = new DOMParser().parseFromString(xml ?? '', 'application/xml')
+    if (!xml || !(textOnly || NEEDS_CHANGES.test(xml))) continue
+    const source = new DOMParser().parseFromString(xml, 'application/xml')
     if (source.querySelector('parsererror')) continue // The renderer reports the error.
     unwrapText(source)
     placeTextBoxes(source)
@@ -51,8 +61,10 @@ export async function prepareDocx(bytes: Uint8Array, { textOnly = false } = {}):
     if (textOnly)
       for (const name of ['drawing', 'pict']) for (const one of elementsOf(source, name)) one.remove()
     zip.file(path, new XMLSerializer().serializeToString(source))
+    isChanged = true
   }
-  return { file: await zip.generateAsync({ type: 'blob' }), standIns }
+  const file = isChanged ? await zip.generateAsync({ type: 'blob' }) : new Blob([new Uint8Array(bytes)])
+  return { file, standIns }
 }
 
 function replaceFormulas(source: Document, standIns: StandIns) {
