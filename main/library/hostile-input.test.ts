@@ -3,7 +3,7 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import type { NoteData, PanelState, WorkspaceRecord } from '../../bridge/records'
+import type { DocumentPlace, NoteData, PanelState, WorkspaceRecord } from '../../bridge/records'
 import { ask } from './testing/ask'
 import { temporaryLibrary, writeWorkspaces } from './testing/fixtures'
 
@@ -156,4 +156,10 @@ test.each([
   const before = contents()
   expect(await ask('file.saveTrash', [], [{ path }])).toBe(false)
   expect(contents()).toEqual(before)
+})
+
+test('a document behind a link out of the library is not read, and the error says so', async () => {
+  const path = '/note/link-out/a.txt'
+  expect(await ask('file.fileExist', { path } as DocumentPlace)).toBe(true)
+  await expect(ask('file.readFileUint8', path)).rejects.toMatchObject({ code: 'linkLeavesLibrary' })
 })

@@ -2,11 +2,11 @@
 // current or the given library.
 import { readFile, rm } from 'node:fs/promises'
 import type { DocumentPlace } from '../../../bridge/records'
-import { appLogger, ensureFolder, type Handlers, pathExists, replaceFile, settled } from '../../host'
+import { appLogger, ensureFolder, type Handlers, inside, pathExists, replaceFile, settled } from '../../host'
 import { loadDocuments } from '../documents'
 import { readWorkspaces } from '../workspaces/workspace-list'
 import { eraseFolder } from './erase'
-import { findWorkspaceFilePath, requireAbsolute, resolveInputPath, resolveWorkspaceFilePath } from './files'
+import { getLibraryPath, requireAbsolute, resolveInputPath, resolveWorkspaceFilePath } from './files'
 import { readInLibrary } from './library-presence'
 
 export const fileRequests = {
@@ -19,8 +19,9 @@ export const fileRequests = {
     // The path may also exist in the current library, where it would be another file.
     const isListed = (await readWorkspaces()).some((workspace) => workspace.workspaceId === workspaceId)
     if (workspaceId && !isListed) return false
-    const place = findWorkspaceFilePath(path, workspaceId)
-    return place !== undefined && pathExists(place.path)
+    // A document behind a link counts as existing. When it is opened, the error then says why it can't be used.
+    const file = path && inside(getLibraryPath(workspaceId), path)
+    return file ? pathExists(file) : false
   },
 
   'file.readTxt': async (path) => {
@@ -59,8 +60,9 @@ export const fileRequests = {
 } satisfies Handlers
 
 async function readLibraryFile(path: string, workspaceId?: string): Promise<Buffer | null> {
-  const place = findWorkspaceFilePath(path, workspaceId)
-  return place ? readInLibrary(place.dataDest, () => readBytes(place.path)) : null
+  if (!path || !inside(getLibraryPath(workspaceId), path)) return null
+  const place = resolveWorkspaceFilePath(path, workspaceId)
+  return readInLibrary(place.dataDest, () => readBytes(place.path))
 }
 
 async function readBytes(path: string): Promise<Buffer | null> {

@@ -43,6 +43,7 @@ export const createState = (options: InitialOptions, tools: ReaderTools): Reader
       curFile: options.curFile,
       application: null,
       failure: null,
+      failureCause: undefined,
       annotations: [],
       selectedAnnotationIDs: [],
       currentReadingMode: options.currentReadingMode,

@@ -71,6 +71,7 @@ export interface ReaderState {
   application: ViewerApplication | null
   /** Why the document cannot be shown. */
   failure: 'missing' | 'damaged' | null
+  failureCause: unknown
   annotations: ShownAnnotation[]
   selectedAnnotationIDs: string[]
   currentReadingMode?: ReadingMode

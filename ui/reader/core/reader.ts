@@ -507,6 +507,7 @@ export class Reader {
       application: null,
       passwordPopup: null,
       failure: null,
+      failureCause: undefined,
       thumbnails: [],
       // A search that continued by itself would scroll away from the current passage.
       primaryViewFindState: { ...this.state.primaryViewFindState, active: false, result: null },

@@ -27,7 +27,7 @@ export function createViewReports(reader: Reader): ViewReports {
     onFailure(reason, error) {
       console.error('A PDF could not be opened:', reason, error)
       reader.dropRetiredView()
-      reader.update({ failure: reason })
+      reader.update({ failure: reason, failureCause: error })
     },
     onFirstPage: () => options.onFirstPage?.(),
     onPagesDrawn: () => reader.dropRetiredView(),

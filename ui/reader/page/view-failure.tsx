@@ -1,3 +1,5 @@
+import { reasonOf } from '../../../base/errors/coded-error'
+import { describeError } from '../../common/errors/describe-error'
 import { useText } from '../../common/texts'
 import { DocumentFailure } from '../../library'
 import type { ReaderState, ReaderUIProps } from '../core/reader'
@@ -6,10 +8,12 @@ import type { ReaderState, ReaderUIProps } from '../core/reader'
 export function ViewFailure({ reader }: { reader: ReaderUIProps }) {
   const t = useText()
   const { curFile, state, onRetry } = reader
-  const [title, description] =
-    state.failure === 'missing'
+  const failed = t('sivu1087', '加载失败')
+  const [title, description] = reasonOf(state.failureCause)
+    ? [failed, describeError(state.failureCause)]
+    : state.failure === 'missing'
       ? [t('sivu13', '文件不存在'), t('sivu14', '请检查文件是否存在')]
-      : [t('sivu1087', '加载失败'), t('sivu2327', '文件已损坏或不是 PDF')]
+      : [failed, t('sivu2327', '文件已损坏或不是 PDF')]
   return (
     <DocumentFailure
       file={curFile}

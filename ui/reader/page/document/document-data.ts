@@ -6,8 +6,8 @@ import { host } from '../../../common/host'
 import type { LibraryFileRecord } from '../../../common/types'
 
 /**
- * Fetches the document from its address, because the bridge needs more than a second for a large scan. Documents that a
- * link brings into the library from elsewhere have no address.
+ * Fetches the document from its address, because the bridge needs more than a second for a large scan. If that fails, the
+ * host's error says why, for instance that a link leads out of the library.
  */
 export async function readDocument({ path, workspaceId }: DocumentPlace, fullPath: string) {
   const response = await fetch(getLocalFileUrl(fullPath), { cache: 'no-store' }).catch(() => undefined)

@@ -269,13 +269,14 @@ export class HostedView implements PDFView {
     host.application.eventBus.on('documentinit', () => this.#start(host), { signal: this.#end.signal })
     options.getApplication(host.application)
     options.getIframeWindow(viewerWindow)
+    let failure: unknown
     const data = await reading.catch((error) => {
-      console.error('A PDF could not be read:', error)
+      failure = error
       return null
     })
     if (this.#end.signal.aborted) return false
     if (!data) {
-      options.onFailure('missing')
+      options.onFailure('missing', failure)
       return false
     }
     try {
