@@ -116,6 +116,18 @@ test('a document whose move was half stored at the start is in the trash when th
   expect(shelf.trash).toEqual([])
 })
 
+test('what another computer puts into a folder is not lost while the folder moves to the trash', async () => {
+  const library = createLibrary()
+  const saveIndex = vi.fn(library.answers['file.saveLibraryIndex'])
+  saveIndex.mockRejectedValueOnce(new Error('Disk full'))
+  const stores = await open({ ...library.answers, 'file.saveLibraryIndex': saveIndex })
+  await expect(trashFolder(stores)).rejects.toThrow('Disk full')
+  library.addFiles('A', { fileId: 'new', folderId: 'folder' })
+  await stores.session.reload()
+  await stores.session.flush()
+  expect(everything(library)).toEqual(['filed', 'folder', 'loose', 'new'])
+})
+
 test('what another computer puts into a folder stays when that folder is deleted for good', async () => {
   const library = createLibrary()
   const stores = await open(library.answers)

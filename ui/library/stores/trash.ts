@@ -44,13 +44,16 @@ export class LibraryTrash {
     const { files, trash, folders } = this.lists
     const ids = new Set(entries.filter((entry) => !isFolderEntry(entry)).map(({ id }) => id))
     const takesFolders = entries.some(isFolderEntry)
-    const isTaken = ({ fileId, folderId }: LibraryFileRecord) =>
-      ids.has(fileId) || (takesFolders && !!folderId && folderIds.has(folderId))
+    // Another computer may have put more documents into a folder when the move is applied to a newly loaded list.
+    const taken = new Set([
+      ...ids,
+      ...entries.flatMap(({ files }) => files ?? []).map(({ fileId }) => fileId),
+    ])
 
     const closed = files.value.filter(({ fileId }) => ids.has(fileId)).map(readerAddress)
     const steps = [
       moveStep(trash, (list) => [...entries, ...without(list, entries)]),
-      moveStep(files, (list) => list.filter((file) => !isTaken(file))),
+      moveStep(files, (list) => list.filter(({ fileId }) => !taken.has(fileId))),
     ]
     if (takesFolders)
       steps.push(moveStep(folders, (list) => list.filter(({ folderId }) => !folderIds.has(folderId))))
