@@ -9,6 +9,11 @@ const ALTERED_MARK = /[{｛]\s*[vV]\s*(\d+)\s*[}｝]/g
 export const MARK_INSTRUCTION =
   'Placeholders such as {v1} stand for formulas and the ends of links. Keep every one of them unchanged, at its place in the sentence.'
 
+/** Encloses a phrase: words that look different, or lead somewhere. */
+export const PHRASE_MARK = /[{｛]\s*(\/?)\s*[sS]\s*(\d+)\s*[}｝]/g
+export const PHRASE_INSTRUCTION =
+  'Pairs such as {s1}…{/s1} enclose words that look different. Put each pair around the words that translate them.'
+
 export const markOf = (number: number) => `{v${number}}`
 export const marksIn = (text: string): string[] => text.match(MARK) ?? []
 

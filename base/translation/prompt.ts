@@ -1,5 +1,5 @@
 // Builds the prompt with which a chat model translates a list of texts.
-import { MARK_INSTRUCTION, marksIn } from './marks'
+import { MARK_INSTRUCTION, marksIn, PHRASE_INSTRUCTION, PHRASE_MARK } from './marks'
 
 export interface TranslationInstructions {
   /** A language code or name, which is passed to the model unchanged. */
@@ -24,7 +24,10 @@ export function buildTranslationPrompt(
       ? 'Detect the source language automatically.'
       : `The source language is ${source}. Do not auto-detect a different source language.`
   const hasMarks = texts.some((text) => marksIn(text).length)
-  const allConstraints = [constraints, hasMarks && MARK_INSTRUCTION].filter(Boolean).join('\n\n')
+  const hasPhrases = texts.some((text) => text.search(PHRASE_MARK) >= 0)
+  const allConstraints = [constraints, hasMarks && MARK_INSTRUCTION, hasPhrases && PHRASE_INSTRUCTION]
+    .filter(Boolean)
+    .join('\n\n')
   const user = [
     `Translate the \`text\` field of each object in the input JSON array into ${target}.`,
     sourceSentence,

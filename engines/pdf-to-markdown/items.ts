@@ -118,8 +118,16 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
   }
 }
 
-/** Removes the glyphs, which would keep their whole page in memory. */
-const withoutGlyphs = (spans: Span[]): Span[] => spans.map(({ text, style }) => ({ text, style }))
+/** Removes the glyphs, which would keep their whole page in memory, and joins what only links have parted. */
+function withoutGlyphs(spans: Span[]): Span[] {
+  const joined: Span[] = []
+  appendSpans(
+    joined,
+    spans.map(({ text, style }) => ({ text, style })),
+    'direct',
+  )
+  return joined
+}
 
 /** Restores indents, alignment and empty lines from the positions of the glyphs. */
 function codeOf(lines: readonly Line[]): string {

@@ -10,6 +10,8 @@ export interface Paragraph {
   formulas: Map<string, Cut>
   /** The bullet or number of a list item. */
   marker?: Cut | string
+  /** The number of a heading, and the width of the blank behind it, which is often wider than others. */
+  number?: { text: string; gap: number }
   /** The row of dots that leads from the title of a contents entry to its page number. */
   leader?: Cut
   /**

@@ -2,6 +2,7 @@
 
 import { markOf } from '../../base/translation/marks'
 import { areaOf, areNear } from '../common/pages/box'
+import { SECTION_NUMBER } from '../common/pages/layout/patterns'
 import { glyphsOf } from '../common/pages/layout/roles'
 import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
 import { interruptsText } from '../common/pages/text/flow'
@@ -16,8 +17,6 @@ const NEEDS_NO_TRANSLATION = /\S+@\S+|(?:https?:|www\.)\S+|[\x21-\x7e]*\d[\x21-\
 
 /** A larger shape is the background of the page. */
 const MAX_DRAWING_SHARE = 0.5
-
-export const sourceTextOf = ({ spans }: Paragraph) => textOfSpans(spans).trim()
 
 /** Leaves out blocks that have no words, only formulas, numbers, code or addresses. */
 export const toTranslate = (blocks: readonly TextBlock[]) =>
@@ -85,21 +84,29 @@ export class ParagraphCollector {
       marker: rewrite.cutOut(block.marker, baseline) ?? textOfSpans(block.marker),
       leader: rewrite.cutOut(block.entryEnd?.dots ?? [], block.lines.at(-1)?.baseline ?? 0),
       look: lookOf(block),
+      number: numberOf(block),
     }
     if (!continued) this.paragraphs.push(paragraph)
     const ownText = textOfSpans([...paragraph.spans, ...block.spans])
-    const spans = block.spans.map(({ text, style, glyphs = [] }): Span => {
+    const spans = block.spans.map(({ glyphs = [], ...span }): Span => {
       const line = block.lines.find((one) => glyphs[0] && one.glyphs.includes(glyphs[0]))
       const cut = line && rewrite.cutOut(glyphs, line.baseline)
-      if (!cut) return { text, style: style === 'formula' ? 'plain' : style }
+      if (!cut) return { ...span, style: span.style === 'formula' ? 'plain' : span.style }
       let number = paragraph.formulas.size + 1
       while (paragraph.formulas.has(markOf(number)) || ownText.includes(markOf(number))) number++
       paragraph.formulas.set(markOf(number), cut)
-      return { text: markOf(number), style }
+      return { ...span, text: markOf(number) }
     })
     appendSpans(paragraph.spans, spans, block.continues ?? 'direct')
     return paragraph
   }
+}
+
+function numberOf({ kind, lines: [line] }: TextBlock): Paragraph['number'] {
+  if (kind !== 'heading' || !line || !SECTION_NUMBER.test(line.text)) return undefined
+  const [text = ''] = line.text.split(' ', 1)
+  const [last, next] = [line.glyphs[text.length - 1], line.glyphs[text.length]]
+  return last && next && { text, gap: next.left - last.right }
 }
 
 const insetOf = (block: TextBlock, rewrite: PageRewrite): Paragraph => ({

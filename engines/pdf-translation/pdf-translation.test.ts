@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, readdirSync, symlinkSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { PDFArray, PDFDict, PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { describe, expect, test, vi } from 'vitest'
 import type { PluginContext } from '../../base/plugin/context'
 import type { AiServices, CompletionRequest } from '../../base/plugin/host-tools'
@@ -187,6 +188,38 @@ describe('writing', () => {
     expect(prompts[0]).toMatch(/into Simplified Chinese\.[\s\S]*- angle => 角/)
     expect(squeezed(popplerText(monoPath))).toBe('α+β很小')
     expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(150)
+  })
+
+  test('a link moves to the words that translate its own, and goes when the service loses them', async () => {
+    const content =
+      'BT /Roman 10 Tf 72 692 Td (Read the ) Tj /Bold 10 Tf (site) Tj /Roman 10 Tf ( that tells more about it, today.) Tj ET'
+    const source = await pdfOf(content)
+    const document = await PDFDocument.load(readFileSync(source))
+    const link = (Rect: number[]) =>
+      document.context.obj({
+        Type: 'Annot',
+        Subtype: 'Link',
+        Rect,
+        A: { S: 'URI', URI: PDFString.of('http://a.test/') },
+      })
+    document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj([link([109, 690, 125, 700])]))
+    writeFileSync(source, await document.save())
+    for (const [translation, count] of [
+      ['Wer heute mehr wissen will, liest diese {s1}Seite{/s1}.', 1],
+      ['Wer heute mehr wissen will, liest diese Seite.', 0],
+    ] as const) {
+      const { translate } = await startEngine(() => translation)
+      const { monoPath } = await translate(source, { targetLang: 'de' })
+      const { x, y } = placeOf(monoPath, 'Seite')
+      const { node } = (await PDFDocument.load(readFileSync(monoPath))).getPage(0)
+      const links = (node.Annots()?.asArray() ?? []).map((entry) => {
+        const area = node.context.lookup(entry, PDFDict).lookup(PDFName.of('Rect'), PDFArray).asRectangle()
+        return { x: area.x, y: 792 - area.y - area.height }
+      })
+      const places = [{ x: expect.closeTo(x, 0), y: expect.closeTo(y, -0.5) }]
+      expect(links).toEqual(places.slice(0, count))
+      expect(squeezed(popplerText(monoPath))).toContain('liestdieseSeite.')
+    }
   })
 
   test('a displayed formula moves with the text around it, whole', async () => {

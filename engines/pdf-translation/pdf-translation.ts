@@ -9,8 +9,10 @@ import { analyzePages } from '../common/pages/analyze'
 import { openPdf, type PdfSource } from '../common/pages/pdf-file'
 import { texts as pageTexts } from '../common/pages/texts'
 import { separatePageNumbers } from './contents-entries'
-import { findInsets, ParagraphCollector, sourceTextOf, toTranslate } from './paragraphs'
+import { findInsets, ParagraphCollector, toTranslate } from './paragraphs'
+import { markedTextOf } from './phrases'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
+import { LinkMover } from './rewrite/links'
 import { PageRewrite } from './rewrite/page-rewrite'
 import { texts } from './texts'
 import { chooseFonts, type FontChoice } from './typeset/fonts'
@@ -42,12 +44,13 @@ export class PdfTranslation {
     const indexes = pageIndexes(pageRange, analyzed.numPages)
     const document = await openForWriting(source.path, analyzed.numPages)
     const collector = new ParagraphCollector()
+    const links = new LinkMover(document)
     const pages: PageRewrite[] = []
     for await (const analyzedPage of analyzePages(analyzed, indexes)) {
       const page = separatePageNumbers(analyzedPage)
       const blocks = toTranslate(page.blocks)
       const insets = findInsets(page, blocks)
-      const rewrite = blocks.length ? new PageRewrite(document, page, blocks, insets) : undefined
+      const rewrite = blocks.length ? new PageRewrite({ document, links }, page, blocks, insets) : undefined
       if (rewrite) pages.push(rewrite)
       collector.addPage(page, rewrite)
       await onProgress((indexes.indexOf(page.index) + 1) / indexes.length)
@@ -58,7 +61,7 @@ export class PdfTranslation {
   }
 
   get sources(): string[] {
-    return this.text.paragraphs.map(sourceTextOf)
+    return this.text.paragraphs.map(markedTextOf)
   }
 
   /** `translations` has one text for each of `sources`. */
@@ -67,7 +70,7 @@ export class PdfTranslation {
     const linesByPage = typeset(this.text, translations, this.fonts, hyphenate)
     const layer = new TextLayer(this.document, this.fonts)
     for (const [at, page] of this.pages.entries()) {
-      page.addCuts(layer.addPage(page.frame, page.covers, linesByPage(page.index)))
+      page.add(layer.addPage(page.frame, page.covers, linesByPage(page.index)))
       await onProgress((at + 1) / this.pages.length)
     }
     const forms = await layer.embed()

@@ -1,6 +1,7 @@
 // The page analysis: from a PDF to the blocks of its pages, in reading order.
 import { maxBy } from 'es-toolkit'
 import type { PDFDocumentProxy } from 'pdfjs-host/legacy/build/pdf.mjs'
+import { addLinks } from './content/links'
 import { frameOf, readPageContent } from './content/page-content'
 import { glyphsOfRecognizedLines, needsRecognition, type RecognizedLine, readInk } from './content/scans'
 import { layOutPage, type SegmentedPage } from './layout/page-layout'
@@ -69,6 +70,7 @@ async function loadPage(
   } else if (isWanted && page.isScan) {
     page = { ...page, ...readInk(await drawPage(document, page, INK_SCALE), page.glyphs) }
   }
+  if (isWanted) await addLinks(source, page.frame.matrix, page.glyphs)
   return { ...page, segments: findSegments(page.glyphs.filter(({ direction }) => direction === 'upright')) }
 }
 

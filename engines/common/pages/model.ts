@@ -37,6 +37,15 @@ export interface Glyph extends Box {
   followsBlank: boolean
   /** Absent for recognised text. */
   source?: DrawnGlyph
+  link?: Link
+}
+
+/** A link of the page. The texts that lead to the same target share one. */
+export interface Link {
+  /** The first of its annotations, by its place in user space. */
+  rect: Rect
+  /** Absent for a place within the document. */
+  url?: string
 }
 
 /** A glyph as a text operator draws it, in user space. */
@@ -107,6 +116,9 @@ export interface Span {
   style: 'plain' | 'bold' | 'italic' | 'code' | 'formula'
   /** Set only for a formula. */
   glyphs?: Glyph[]
+  link?: Link
+  /** Set only for a link. */
+  color?: string
 }
 
 export const PROSE_KINDS = ['title', 'heading', 'paragraph', 'listItem', 'caption', 'footnote'] as const

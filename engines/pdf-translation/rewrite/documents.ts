@@ -11,8 +11,13 @@ import {
   PDFStream,
 } from '@cantoo/pdf-lib'
 
-/** The streams of each translated page, by its index. */
-type Contents = ReadonlyMap<number, PDFRef[]>
+export interface PageContents {
+  streams: PDFRef[]
+  annotations: PDFObject[]
+}
+
+/** The contents of each translated page, by its index. */
+type Contents = ReadonlyMap<number, PageContents>
 
 const [CONTENTS, ANNOTATIONS, PAGES, PAGE_LABELS] = ['Contents', 'Annots', 'Pages', 'PageLabels'].map(
   (name) => PDFName.of(name),
@@ -25,8 +30,9 @@ export async function saveBilingual(document: PDFDocument, contents: Contents): 
   const { context, catalog } = document
   const tree = context.nextRef()
   const kids = document.getPages().flatMap(({ node, ref }, index) => {
-    const copy = copyPage(node, tree)
-    if (contents.has(index)) copy.set(CONTENTS, context.obj(contents.get(index) ?? []))
+    const translated = contents.get(index)
+    const copy = copyPage(node, tree, translated?.annotations)
+    if (translated) copy.set(CONTENTS, context.obj(translated.streams))
     return [ref, context.register(copy)]
   })
   const restore = saveEntries([catalog, ...document.getPages().map(({ node }) => node)])
@@ -48,19 +54,26 @@ export async function saveBilingual(document: PDFDocument, contents: Contents): 
 }
 
 export function saveTranslated(document: PDFDocument, contents: Contents): Promise<Uint8Array> {
-  for (const [index, streams] of contents)
-    document.getPage(index).node.set(CONTENTS, document.context.obj(streams))
+  for (const [index, { streams, annotations }] of contents) {
+    const { node } = document.getPage(index)
+    node.set(CONTENTS, document.context.obj(streams))
+    node.set(ANNOTATIONS, document.context.obj(annotations))
+  }
   removeUnusedObjects(document)
   return document.save(SAVE_OPTIONS)
 }
 
 /** Returns a copy of the page, with copies of its links, since an annotation belongs to one page only. */
-function copyPage(page: PDFPageLeaf, tree: PDFRef): PDFPageLeaf {
+function copyPage(
+  page: PDFPageLeaf,
+  tree: PDFRef,
+  annotations = page.Annots()?.asArray() ?? [],
+): PDFPageLeaf {
   const { context } = page
   const pageCopy = page.clone()
   moveInto(pageCopy, tree)
   pageCopy.delete(PDFName.of('StructParents'))
-  const links = (page.Annots()?.asArray() ?? []).flatMap((entry) => {
+  const links = annotations.flatMap((entry) => {
     const annotation = context.lookup(entry)
     if (!(annotation instanceof PDFDict) || annotation.lookup(PDFName.of('Subtype')) !== PDFName.of('Link'))
       return []

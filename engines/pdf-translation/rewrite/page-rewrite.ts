@@ -1,11 +1,20 @@
 // The content of one translated page: the source without its old text, then the new text, then the cuts.
-import { type PDFDict, type PDFDocument, type PDFEmbeddedPage, PDFName, type PDFRef } from '@cantoo/pdf-lib'
+import {
+  type PDFDict,
+  type PDFDocument,
+  type PDFEmbeddedPage,
+  PDFName,
+  type PDFObject,
+  type PDFRef,
+} from '@cantoo/pdf-lib'
 import { inverseTransform } from '../../../base/pdf/geometry'
 import { type Box, boxAround, grow, heightOf, transformBox, widthOf } from '../../common/pages/box'
 import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, DrawnGlyph, Frame, Glyph } from '../../common/pages/model'
 import { writeNumbers } from './content-stream'
 import { type Cut, drawCut, holdsRule, makeCut, type PlacedCut } from './cuts'
+import type { PageContents } from './documents'
+import type { LinkMover, PlacedLink } from './links'
 import { addResource } from './resources'
 import { type RemovedGlyph, TextRemover } from './text-remover'
 
@@ -25,15 +34,17 @@ export class PageRewrite {
   readonly #rules: Box[]
   /** Weak, so that the page's glyphs are freed once its analysis is. */
   readonly #removed: WeakMap<DrawnGlyph, RemovedGlyph>
+  readonly #annotations: PDFObject[]
   #cuts = ''
 
   /** Takes the text of `blocks` and `insets` out of a copy of the page's content. */
   constructor(
-    private readonly document: PDFDocument,
+    private readonly source: { document: PDFDocument; links: LinkMover },
     page: AnalyzedPage,
     blocks: readonly Block[],
     insets: readonly Block[],
   ) {
+    const { document, links } = source
     const { context } = document
     const { node } = document.getPage(page.index)
     this.index = page.index
@@ -56,6 +67,7 @@ export class PageRewrite {
     const { rules, remover, content } = whole.length < insets.length ? remove(whole) : all
     this.insets = new Set(whole)
     this.#rules = rules
+    this.#annotations = links.takeFrom(page, blocks)
     this.#keptContent = this.#addStream(`q\n${content}\nQ`)
     this.#removed = remover.removed
     const isStillThere = ({ source }: Glyph) => page.isScan || !source || !remover.removed.has(source)
@@ -68,21 +80,26 @@ export class PageRewrite {
     return makeCut(glyphs, baseline, { frame: this.frame, rules: this.#rules, removed: this.#removed })
   }
 
-  addCuts(cuts: readonly PlacedCut[]) {
+  add({ cuts, links }: { cuts: readonly PlacedCut[]; links: readonly PlacedLink[] }) {
+    this.#annotations.push(...this.source.links.place(this.frame, links))
     for (const cut of cuts)
       this.#cuts += `${drawCut(cut, (font) => addResource(this.#resources, 'Font', font))}\n`
   }
 
-  /** Returns the streams of the translated page. `layer` has the size of the frame, with y running upwards. */
-  finish(layer: PDFEmbeddedPage): PDFRef[] {
+  /** `layer` has the size of the frame, with y running upwards. */
+  finish(layer: PDFEmbeddedPage): PageContents {
     const name = addResource(this.#resources, 'XObject', layer.ref)
     const drawLayer = `q 1 0 0 -1 0 ${layer.height} cm ${name} Do Q`
     const toUserSpace = writeNumbers(inverseTransform(this.frame.matrix))
-    return [this.#keptContent, this.#addStream(`\nq ${toUserSpace} cm\n${drawLayer}\n${this.#cuts}Q`)]
+    const streams = [
+      this.#keptContent,
+      this.#addStream(`\nq ${toUserSpace} cm\n${drawLayer}\n${this.#cuts}Q`),
+    ]
+    return { streams, annotations: this.#annotations }
   }
 
   #addStream(content: string): PDFRef {
-    const { context } = this.document
+    const { context } = this.source.document
     return context.register(context.flateStream(Buffer.from(content, 'latin1')))
   }
 }

@@ -3,10 +3,12 @@ import { PDFDocument, type PDFEmbeddedPage } from '@cantoo/pdf-lib'
 import { PDFDocument as Drawing } from '@napi-rs/canvas'
 import { sumBy } from 'es-toolkit'
 import { heightOf, widthOf } from '../../common/pages/box'
+import { ASCENT_EM, DESCENT_EM } from '../../common/pages/content/page-content'
 import type { Frame } from '../../common/pages/model'
 import { shareOf } from '../../common/pages/statistics'
 import { isUnspaced } from '../../common/pages/text/characters'
 import type { PlacedCut } from '../rewrite/cuts'
+import type { PlacedLink } from '../rewrite/links'
 import type { Cover } from '../rewrite/page-rewrite'
 import { blankCharacterMaps, evenOutTypeSizes, rewriteCharacterMaps, trueCharacters } from './character-maps'
 import type { FontChoice } from './fonts'
@@ -34,8 +36,11 @@ export class TextLayer {
     if (fonts.script.isShaped) this.#hidden = new HiddenText(document.context, fonts.direction)
   }
 
-  /** Returns the formulas and the hidden text, which Skia can't draw because it doesn't have their fonts. */
-  addPage(frame: Frame, covers: readonly Cover[], lines: readonly SetLine[]): PlacedCut[] {
+  /**
+   * Returns the places of links, and the formulas and the hidden text, which Skia can't draw because it doesn't have
+   * their fonts.
+   */
+  addPage(frame: Frame, covers: readonly Cover[], lines: readonly SetLine[]) {
     const context = this.#drawing.beginPage(Math.ceil(frame.width), Math.ceil(frame.height))
     for (const cover of covers) {
       context.fillStyle = cover.color
@@ -43,9 +48,9 @@ export class TextLayer {
     }
     context.direction = this.fonts.direction
     context.textAlign = 'left'
-    const cuts = lines.flatMap((line) => this.#drawLine(context, line))
+    const drawn = lines.map((line) => this.#drawLine(context, line))
     this.#drawing.endPage()
-    return cuts
+    return { cuts: drawn.flatMap(({ cuts }) => cuts), links: drawn.flatMap(({ links }) => links) }
   }
 
   /** Returns a form for each page that was added. */
@@ -58,7 +63,7 @@ export class TextLayer {
     return this.document.embedPages(drawn.getPages())
   }
 
-  #drawLine(context: Context, line: SetLine): PlacedCut[] {
+  #drawLine(context: Context, line: SetLine) {
     const { part, look, scale, baseline, alignment } = line
     const words = line.words.map((word, at) => (at ? word : { ...word, blankWidth: 0 }))
     const hang = (words.at(-1)?.hang ?? 0) * scale
@@ -70,11 +75,12 @@ export class TextLayer {
     const gapBefore = (word: Word) =>
       word.blankWidth ? word.blankWidth * scale + stretch.blank + stretch.letter : 0
     const advanceOf = (word: Word) => word.width * scale + lettersIn(word) * stretch.letter
-    context.fillStyle = look.color
     context.wordSpacing = `${stretch.blank.toFixed(4)}px`
     context.letterSpacing = `${stretch.letter.toFixed(4)}px`
 
+    const size = look.size * scale
     const cuts: PlacedCut[] = []
+    const links: PlacedLink[] = []
     let offset = line.indent + (alignment === 'center' ? spare / 2 : alignment === 'end' ? spare : 0)
     for (const run of runsOf(words)) {
       const [first, ...others] = run as [Word, ...Word[]]
@@ -82,6 +88,15 @@ export class TextLayer {
       const width = advanceOf(first) + sumBy(others, (word) => gapBefore(word) + advanceOf(word))
       const x = this.fonts.direction === 'rtl' ? part.right - offset - width : part.left + offset
       offset += width
+      const { link, color = look.color } = first.phrase ?? {}
+      if (link)
+        links.push({
+          link,
+          left: x,
+          top: baseline - ASCENT_EM * size,
+          right: x + width,
+          bottom: baseline + DESCENT_EM * size,
+        })
       if ('cut' in first) {
         cuts.push({ cut: first.cut, x, baseline, scale })
         continue
@@ -90,12 +105,12 @@ export class TextLayer {
         .map((word) => (word !== first && word.blankWidth ? ' ' : '') + ('text' in word ? word.text : ''))
         .join('')
       for (const character of text) this.#characters.add(character)
-      context.font = cssFont(first.face, look.size * scale)
+      context.fillStyle = color
+      context.font = cssFont(first.face, size)
       context.fillText(text, x, baseline)
-      if (this.#hidden)
-        cuts.push({ cut: this.#hidden.cutOf(text, width, look.size * scale), x, baseline, scale: 1 })
+      if (this.#hidden) cuts.push({ cut: this.#hidden.cutOf(text, width, size), x, baseline, scale: 1 })
     }
-    return cuts
+    return { cuts, links }
   }
 }
 
@@ -113,13 +128,18 @@ function stretchOf(words: readonly Word[], spare: number, size: number): { blank
   return { blank: blanks && spare < blanks * size * MAX_BLANK_STRETCH_EM ? spare / blanks : 0, letter: 0 }
 }
 
-/** Groups neighbouring words of one face. Skia draws each group at once, to order text of mixed directions. */
+/** Groups neighbouring words of one look. Skia draws each group at once, to order text of mixed directions. */
 function runsOf(words: readonly Word[]): Word[][] {
   const runs: Word[][] = []
   for (const word of words) {
     const previous = runs.at(-1)?.[0]
-    if (previous && 'face' in previous && 'face' in word && previous.face === word.face)
-      runs.at(-1)?.push(word)
+    const hasSameLook =
+      previous &&
+      'face' in previous &&
+      'face' in word &&
+      previous.face === word.face &&
+      previous.phrase === word.phrase
+    if (hasSameLook) runs.at(-1)?.push(word)
     else runs.push([word])
   }
   return runs

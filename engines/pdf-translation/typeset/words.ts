@@ -3,6 +3,7 @@ import { createCanvas } from '@napi-rs/canvas'
 import { escapeRegExp } from 'es-toolkit'
 import { MARK } from '../../../base/translation/marks'
 import type { Paragraph } from '../model'
+import { type Phrase, readSections, type Section } from '../phrases'
 import type { Cut } from '../rewrite/cuts'
 import { FaceChooser } from './faces'
 import type { FontChoice } from './fonts'
@@ -25,6 +26,7 @@ export type Word = ({ text: string; face: Face } | { cut: Cut }) & {
   breakBefore: 'none' | 'free' | 'hyphen'
   /** How far it may stand out at the end of a line. */
   hang: number
+  phrase?: Phrase
 }
 
 const MEASURING_SIZE = 100
@@ -71,6 +73,7 @@ export class WordMaker {
     const words: Word[] = []
     const blank = this.widthOf(' ', this.faceOf(paragraph), size)
     let [previous, followsBlank] = ['', false]
+    let phrase: Phrase | undefined
     const add = (
       content: { text: string; face: Face } | { cut: Cut },
       width: number,
@@ -85,6 +88,7 @@ export class WordMaker {
         blankWidth: followsBlank ? blank : 0,
         breakBefore: isFree ? 'free' : isBound ? 'none' : ownBreak,
         hang: HANGS_OUT.test(text) ? width * HANG_SHARE : 0,
+        phrase,
       })
       ;[previous, followsBlank] = [text, false]
     }
@@ -98,13 +102,20 @@ export class WordMaker {
             add({ text: segment, face }, this.widthOf(segment, face, size), 'free')
       }
     }
-    for (const { text, face } of this.#styledParts(paragraph, translation)) {
+    for (const { text, face, ...part } of this.#styledParts(paragraph, translation)) {
+      phrase = part.phrase
       const cut = paragraph.formulas.get(text)
       if (cut) add({ cut }, cut.width, 'none')
       for (const [at, piece] of cut ? [] : piecesOf(text).entries()) {
         if (piece.trim()) addText(piece, face, at ? 'free' : 'none')
         else followsBlank = true
       }
+    }
+    const [first, second] = words
+    const { number } = paragraph
+    if (number && first && 'text' in first && first.text === number.text && second?.blankWidth) {
+      words[0] = { ...first, face: { ...first.face } } // Words that share a face are drawn with usual blanks.
+      words[1] = { ...second, blankWidth: Math.max(second.blankWidth, number.gap) }
     }
     return words
   }
@@ -116,6 +127,10 @@ export class WordMaker {
       isBold: look.isBold,
       isItalic: look.isItalic && Boolean(this.fonts.script.hasItalics),
     }
+  }
+
+  #faceOfPhrase(face: Face, { isBold, isItalic }: Phrase): Face {
+    return { ...face, isBold, isItalic: isItalic && Boolean(this.fonts.script.hasItalics) }
   }
 
   widthOf(text: string, face: Face, size: number): number {
@@ -130,8 +145,8 @@ export class WordMaker {
     return width * size
   }
 
-  /** Splits the translation into text, marks and inline code. A bold start like "Figure 1." stays bold. */
-  #styledParts(paragraph: Paragraph, translation: string): { text: string; face: Face }[] {
+  /** Splits the translation into phrases, formulas, inline code and other text. A bold start like "Figure 1." stays bold. */
+  #styledParts(paragraph: Paragraph, translation: string): (Section & { face: Face })[] {
     const face = this.faceOf(paragraph)
     const code = paragraph.spans
       .filter(({ style, text }) => style === 'code' && text.length > 3)
@@ -140,18 +155,24 @@ export class WordMaker {
       .sort((a, b) => b.length - a.length)
       .map((text) => `(?<![A-Za-z])${escapeRegExp(text)}(?![A-Za-z])`)
     const special = new RegExp(`(${[MARK.source, ...codePatterns].join('|')})`)
-    const text = translation.replace(/[\s\p{Cc}]+/gu, ' ').trim()
-    const leadLength = boldLeadLength(paragraph, text)
-    const sections = [
-      { text: text.slice(0, leadLength), face: { ...face, isBold: true } },
-      { text: text.slice(leadLength), face },
-    ]
+    const sections = readSections(paragraph, translation.replace(/[\s\p{Cc}]+/gu, ' ').trim())
+    const leadLength = boldLeadLength(paragraph, sections.map(({ text }) => text).join(''))
     const mono: Face = { ...face, families: this.fonts.mono, isMono: true, isItalic: false }
-    return sections.flatMap((section) =>
-      section.text
-        .split(special)
-        .map((part) => ({ text: part, face: code.includes(part) ? mono : section.face })),
-    )
+    let start = 0
+    return sections.flatMap(({ text, phrase }) => {
+      const ownFace = phrase ? this.#faceOfPhrase(face, phrase) : face
+      const end = Math.max(0, Math.min(text.length, leadLength - start))
+      start += text.length
+      const parts = [
+        { text: text.slice(0, end), face: { ...ownFace, isBold: true } },
+        { text: text.slice(end), face: ownFace },
+      ]
+      return parts.flatMap((part) =>
+        part.text
+          .split(special)
+          .map((piece) => ({ text: piece, phrase, face: code.includes(piece) ? mono : part.face })),
+      )
+    })
   }
 }
 

@@ -51,7 +51,7 @@ export async function comparePaper(
   const wanted =
     translations
       .join('')
-      .replace(/\{v\d+\}/g, '')
+      .replace(/\{\/?[sv]\d+\}/g, '')
       .match(/\p{L}/gu)?.length ?? 0
   return { pages, lostLetters: wanted - pages.reduce((sum, { letters }) => sum + letters, 0) }
 }

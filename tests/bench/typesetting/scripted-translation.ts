@@ -9,6 +9,7 @@ const PROSE: Record<ScriptedLanguage, string> = {
 /** Characters for each character of the English source. */
 const LENGTH_FACTORS: Record<ScriptedLanguage, number> = { de: 1.18, zh_cn: 0.31 }
 const FORMULA_MARK = /(\{v\d+\})/
+const PHRASE = /\{s(\d+)\}(.*?)\{\/s\1\}/gs
 
 /** Each text continues the prose where the last one ended, so that neighbours differ. */
 export function scriptedTranslator(language: ScriptedLanguage): (source: string) => string {
@@ -29,7 +30,7 @@ export function scriptedTranslator(language: ScriptedLanguage): (source: string)
     }
     return text
   }
-  return (source) => {
+  const translate = (source: string) => {
     const parts = source.split(FORMULA_MARK).map((part, index) => {
       if (FORMULA_MARK.test(part)) return part
       const length = Math.round(part.trim().length * LENGTH_FACTORS[language])
@@ -42,6 +43,24 @@ export function scriptedTranslator(language: ScriptedLanguage): (source: string)
       (language === 'de' ? end : end.replace('.', '。').replace(':', '：'))
     )
   }
+  return (source) => withPhrases(translate(source.replace(PHRASE, '$2')), source)
+}
+
+/** Marks words that stand as far from the start of the translation as the phrases do in the source. */
+function withPhrases(translation: string, source: string): string {
+  const length = source.replace(PHRASE, '$2').length
+  let [marked, done, markLength] = ['', 0, 0]
+  for (const { index, 0: phrase, 1: number, 2: words = '' } of source.matchAll(PHRASE)) {
+    const share = (index - markLength) / length
+    markLength += phrase.length - words.length
+    const word = /\{v\d+\}|[\p{sc=Han}]+|[^\s{}]+/gu
+    word.lastIndex = Math.max(done, Math.round(share * translation.length))
+    const found = word.exec(translation)
+    if (!found) break
+    marked += `${translation.slice(done, found.index)}{s${number}}${found[0]}{/s${number}}`
+    done = word.lastIndex
+  }
+  return marked + translation.slice(done)
 }
 
 function startOfSentence(prose: string, from: number): number {

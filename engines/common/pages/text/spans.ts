@@ -24,7 +24,12 @@ export function appendSpans(spans: Span[], next: readonly Span[], joint: Joint) 
   if (last && joint === 'dropHyphen') spans[spans.length - 1] = { ...last, text: last.text.slice(0, -1) }
   if (last && joint === 'blank') {
     const isWithinStyle = last.style === next[0]?.style && last.style !== 'formula'
-    appendSpan(spans, { text: ' ', style: isWithinStyle ? last.style : 'plain' })
+    const isWithinLink = last.link && last.link === next[0]?.link
+    appendSpan(spans, {
+      text: ' ',
+      style: isWithinStyle ? last.style : 'plain',
+      ...(isWithinLink && { link: last.link, color: last.color }),
+    })
   }
   for (const span of next) appendSpan(spans, span)
 }
@@ -48,7 +53,7 @@ export function jointBetween(before: string, after: string, vocabulary: Vocabula
 
 function appendSpan(spans: Span[], span: Span) {
   const last = spans.at(-1)
-  if (last?.style === span.style && span.style !== 'formula')
+  if (last?.style === span.style && last.link === span.link && span.style !== 'formula')
     spans[spans.length - 1] = { ...last, text: last.text + span.text }
   else spans.push(span)
 }
@@ -60,21 +65,31 @@ function spansOfLine(line: Line): Span[] {
   const addText = (end: number) => {
     for (; done < end; done++) {
       const { text, glyphs } = characters[done] as Character
-      const [before, after] = [spans.at(-1)?.style, styleOf(characters[done + 1]?.glyphs[0])]
-      const styleOfBlank = before === after && done + 1 < end ? after : 'plain'
-      appendSpan(spans, { text, style: glyphs.length ? styleOf(glyphs[0]) : styleOfBlank })
+      const [last, next] = [spans.at(-1), characters[done + 1]?.glyphs[0]]
+      const after = styleOf(next)
+      const styleOfBlank = last?.style === after && done + 1 < end ? after : 'plain'
+      const isWithinLink = last?.link && last.link === next?.link
+      appendSpan(spans, {
+        text,
+        style: glyphs.length ? styleOf(glyphs[0]) : styleOfBlank,
+        ...linkOf(glyphs.length || !isWithinLink ? glyphs[0] : next),
+      })
     }
   }
   for (const [start, end] of findInlineFormulas(characters, line)) {
     addText(start)
     const parts = characters.slice(start, end)
     const text = formulaText(parts, line)
-    spans.push({ text, style: 'formula', glyphs: parts.flatMap(({ glyphs }) => glyphs) })
+    const glyphs = parts.flatMap((part) => part.glyphs)
+    spans.push({ text, style: 'formula', glyphs, ...linkOf(glyphs[0]) })
     done = end
   }
   addText(characters.length)
   return spans
 }
+
+const linkOf = (glyph: Glyph | undefined): Pick<Span, 'link' | 'color'> =>
+  glyph?.link ? { link: glyph.link, color: glyph.color } : {}
 
 function styleOf(glyph: Glyph | undefined): Span['style'] {
   if (glyph?.font.isMono) return 'code'

@@ -1,0 +1,73 @@
+// Moves the links of translated text to the words that translate theirs.
+import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib'
+import { inverseTransform } from '../../../base/pdf/geometry'
+import { type Box, holdsCenterOf, toBox, transformBox } from '../../common/pages/box'
+import { glyphsOf } from '../../common/pages/layout/roles'
+import type { AnalyzedPage, Block, Frame, Link } from '../../common/pages/model'
+
+export interface PlacedLink extends Box {
+  link: Link
+}
+
+const [ANNOTATIONS, SUBTYPE, LINK, RECT] = ['Annots', 'Subtype', 'Link', 'Rect'].map((name) =>
+  PDFName.of(name),
+) as [PDFName, PDFName, PDFName, PDFName]
+/** Belong to the old place of a link, or to its page. */
+const ENTRIES_OF_PLACE = ['P', 'StructParent', 'QuadPoints', 'AP', 'NM'].map((name) => PDFName.of(name))
+
+/** The links of all translated pages, since a paragraph can go on at the next page. */
+export class LinkMover {
+  readonly #sources = new WeakMap<Link, PDFDict>()
+
+  constructor(private readonly document: PDFDocument) {}
+
+  /** Returns the annotations of the page that stay, which are those that lie on no translated text. */
+  takeFrom({ index, frame }: AnalyzedPage, blocks: readonly Block[]): PDFObject[] {
+    const { node } = this.document.getPage(index)
+    const glyphs = blocks.flatMap(glyphsOf)
+    const links = new Set(glyphs.flatMap(({ link }) => link ?? []))
+    const kept: PDFObject[] = []
+    for (const entry of node.lookupMaybe(ANNOTATIONS, PDFArray)?.asArray() ?? []) {
+      const annotation = this.document.context.lookup(entry)
+      const area = annotation instanceof PDFDict && annotation.get(SUBTYPE) === LINK && areaOf(annotation)
+      if (!area) {
+        kept.push(entry)
+        continue
+      }
+      const [source] = [...links].filter(({ rect }) => isSameArea(toBox(rect), area))
+      if (source && !this.#sources.has(source)) this.#sources.set(source, annotation)
+      const place = transformBox(area, frame.matrix)
+      if (!glyphs.some((glyph) => glyph.link && holdsCenterOf(place, glyph))) kept.push(entry)
+    }
+    return kept
+  }
+
+  /** Returns an annotation for each place. */
+  place(frame: Frame, links: readonly PlacedLink[]): PDFObject[] {
+    const { context } = this.document
+    const toUserSpace = inverseTransform(frame.matrix)
+    return links.flatMap(({ link, ...box }) => {
+      const annotation = this.#sources.get(link)?.clone()
+      if (!annotation) return []
+      for (const entry of ENTRIES_OF_PLACE) annotation.delete(entry)
+      const { left, top, right, bottom } = transformBox(box, toUserSpace)
+      annotation.set(RECT, context.obj([left, top, right, bottom]))
+      return context.register(annotation)
+    })
+  }
+}
+
+function areaOf(annotation: PDFDict): Box | undefined {
+  const rect = annotation.lookup(RECT)
+  if (!(rect instanceof PDFArray) || rect.size() !== 4) return undefined
+  const { x, y, width, height } = rect.asRectangle()
+  return toBox([
+    Math.min(x, x + width),
+    Math.min(y, y + height),
+    Math.max(x, x + width),
+    Math.max(y, y + height),
+  ])
+}
+
+const isSameArea = (a: Box, b: Box) =>
+  (['left', 'top', 'right', 'bottom'] as const).every((side) => Math.abs(a[side] - b[side]) < 0.01)
