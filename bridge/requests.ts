@@ -416,6 +416,8 @@ export const requests = {
   'file.mediaToWav': request<[media: DocumentPlace], string>(),
   'file.audioFileToWav': request<[path: string], string>(),
   'file.getAudioDuration': request<[path: string], number>(),
+  /** Returns the second at which the recording's own time begins. Transcripts and exports count from there. */
+  'file.getMediaStart': request<[media: DocumentPlace], number>(),
   'file.exportVideoWithSubtitles': reshaped<
     VideoSubtitleExportResult,
     [payload: MediaExport, options?: VideoOptions, taskId?: string],

@@ -3,7 +3,7 @@ import type { HostTools } from './host-tools'
 
 /** ffprobe's JSON with `-show_format -show_streams`. It writes most numbers as text. */
 export interface MediaProbe {
-  format: { duration?: string; bit_rate?: string; format_name?: string }
+  format: { start_time?: string; duration?: string; bit_rate?: string; format_name?: string }
   streams: MediaStream[]
 }
 

@@ -52,14 +52,14 @@ test('keys control only the visible film, and closing its tab stops it', async (
   expect((await stateOf())?.paused).toBe(true)
 })
 
-test('a film that was cut out of a longer one begins at 0, and long times keep away from the text', async () => {
+test('a film that was cut out of a longer one keeps its times, and long times keep away from the text', async () => {
   const hourLater = { timestamps: { from: '01:00:00,000', to: '01:00:02,000' }, text: 'Late' }
   const parts = { transcriptInfo: [...makeTranscript(['One', 'Two']), hourLater] }
-  const media = makeRecording({ ext: '.mkv', startsAt: 100 })
+  const media = makeRecording({ ext: '.mkv', startsAt: 100, silentSeconds: 1.5 })
   const { page } = await startApp({ documents: [{ name: 'cut', ext: '.mkv', media, parts }] })
   await open(page, 'cut')
   await captionOf(page).getByText('One').waitFor()
-  await page.getByText('00:00 / 00:10').waitFor()
+  await page.getByText('00:01 / 00:10').waitFor() // The browser begins with the first sound.
   await page.getByRole('listitem').filter({ hasText: 'Two' }).getByRole('button').first().click()
   await captionOf(page).getByText('Two').waitFor()
 

@@ -7,8 +7,8 @@ import { toTimestamp } from '../../base/subtitles/times'
 import type { TranscriptItem } from '../../base/subtitles/types'
 
 /**
- * Returns a test picture with a tone, or the tone alone. `ext` chooses the format, and `startsAt` the second at which the
- * recording's own time begins.
+ * Returns a test picture with a tone, or the tone alone. `ext` chooses the format, `startsAt` the second at which the
+ * recording's own time begins, and `silentSeconds` how much later the tone does.
  */
 export function makeRecording({
   seconds = 10,
@@ -17,6 +17,7 @@ export function makeRecording({
   hasPicture = true,
   isPlain = false,
   startsAt = 0,
+  silentSeconds = 0,
 } = {}): Buffer {
   const folder = mkdtempSync(join(tmpdir(), 'recording-'))
   try {
@@ -27,7 +28,10 @@ export function makeRecording({
       '-i',
       `${isPlain ? 'color=gray:' : 'testsrc2='}size=${size}:rate=30:duration=${seconds}`,
     ]
-    const tone = ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`]
+    const tone = [
+      ...['-itsoffset', String(silentSeconds)],
+      ...['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds - silentSeconds}`],
+    ]
     const encoders = ['-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
     execFileSync('ffmpeg', [
       ...['-v', 'error', ...(hasPicture ? picture : []), ...tone],

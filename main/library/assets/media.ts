@@ -12,6 +12,10 @@ export const mediaRequests = {
   'file.mediaToWav': mediaToWav,
   'file.audioFileToWav': audioFileToWav,
   'file.getAudioDuration': probeAudioDuration,
+  async 'file.getMediaStart'({ path, workspaceId }) {
+    const { format } = await ffmpeg.probe(resolveWorkspaceFilePath(path, workspaceId).path)
+    return Number(format.start_time) || 0
+  },
 } satisfies Handlers
 
 /** The WAV file lies beside the media, where speech recognition looks for it. */

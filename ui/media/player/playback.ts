@@ -31,9 +31,9 @@ export class Playback {
   element: HTMLMediaElement | null = null
   /**
    * The element's time at the beginning of the recording, which isn't 0 for a film that was cut out of a longer one.
-   * Undefined until the element has loaded it.
+   * Undefined until `findStart` has found it.
    */
-  #startTime: number | undefined
+  startTime: number | undefined = undefined
   #isScrubbing = false
   #hideTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -49,6 +49,7 @@ export class Playback {
       autoScroll: observableRef,
       failure: observableRef,
       element: observableRef,
+      startTime: observableRef,
     })
   }
 
@@ -61,8 +62,7 @@ export class Playback {
     on('timeupdate', this.#readTime)
     on('seeked', this.#readTime)
     on('volumechange', this.showControls)
-    this.#startTime = undefined
-    this.#set({ element, failure: undefined })
+    this.#set({ element, startTime: undefined, failure: undefined })
     element.src = address
     return () => {
       listening.abort()
@@ -74,16 +74,32 @@ export class Playback {
     }
   }
 
+  /**
+   * Finds the beginning of a recording that the element has loaded. The element can also stand at the first sound of a film
+   * that begins in silence, so the host reads the beginning from the file.
+   */
+  async findStart(readStart: () => Promise<number>) {
+    const { element } = this
+    if (!element) return
+    const place = element.currentTime < element.duration ? element.currentTime : 0
+    const startTime = place && (await readStart().catch(() => place))
+    if (this.element !== element) return
+    this.#set({ startTime })
+    // The time may have been set before, as by a quote.
+    if (this.currentTime) element.currentTime = startTime + this.currentTime
+    this.#read()
+  }
+
   get exactTime(): number {
-    if (!this.element || this.#startTime === undefined) return this.currentTime
-    return Math.max(0, this.element.currentTime - this.#startTime)
+    if (!this.element || this.startTime === undefined) return this.currentTime
+    return Math.max(0, this.element.currentTime - this.startTime)
   }
 
   seek = (seconds: number) => {
     if (!Number.isFinite(seconds)) return
     this.#isScrubbing = false
     const time = Math.max(0, seconds)
-    if (this.element && this.#startTime !== undefined) this.element.currentTime = this.#startTime + time
+    if (this.element && this.startTime !== undefined) this.element.currentTime = this.startTime + time
     this.#set({ currentTime: time })
     this.showControls()
   }
@@ -140,22 +156,14 @@ export class Playback {
   #read = () => {
     const { element } = this
     if (!element) return
-    if (this.#startTime === undefined && element.readyState >= HTMLMediaElement.HAVE_METADATA)
-      this.#findStart(element)
+    const duration = element.duration - (this.startTime ?? Number.NaN)
     this.#set({
-      duration: Number.isFinite(element.duration) ? element.duration - (this.#startTime ?? 0) : 0,
+      duration: Number.isFinite(duration) ? duration : 0,
       isPlaying: !element.paused && !element.ended,
       isMuted: element.muted,
       volume: element.volume,
     })
     this.#readTime()
-  }
-
-  /** Until the first seek the element stands at the beginning of the recording. */
-  #findStart(element: HTMLMediaElement) {
-    this.#startTime = element.currentTime < element.duration ? element.currentTime : 0
-    // A quote may have set the time before the recording was loaded.
-    if (this.currentTime) element.currentTime = this.#startTime + this.currentTime
   }
 
   #readTime = () => {

@@ -135,7 +135,8 @@ function CaptionBlock({ block: { lines, lineHeightPx, style } }: { block: Styled
 function useCurrentCue(playback: Playback, timeline: CueTimeline<SubtitleCue>): SubtitleCue | undefined {
   const [cue, setCue] = useState<SubtitleCue>()
   const update = () => setCue(timeline.at(playback.exactTime))
-  useLayoutEffect(update, [playback, timeline])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the exact time changes with the start
+  useLayoutEffect(update, [playback, playback.startTime, timeline])
   useMediaFrames(playback.element, update)
   return cue
 }

@@ -21,7 +21,8 @@ export function useMediaElement<Element extends HTMLMediaElement>(
     (element: Element) => playback.attach(element, address),
     [playback, address],
   )
-  const readMedia = () => {
+  const readMedia = async () => {
+    await playback.findStart(() => host.file.getMediaStart(file))
     const { element, duration } = playback
     if (!element) return
     session.updateMedia({ durationInSeconds: duration || session.renderProps.durationInSeconds })
@@ -32,5 +33,10 @@ export function useMediaElement<Element extends HTMLMediaElement>(
     else playback.fail('picture')
   }
   const fail = async () => playback.fail((await host.file.fileExist(file)) ? 'format' : 'missing')
-  return { ref, preload: 'metadata', onLoadedMetadata: readMedia, onError: () => void fail() } as const
+  return {
+    ref,
+    preload: 'metadata',
+    onLoadedMetadata: () => void readMedia(),
+    onError: () => void fail(),
+  } as const
 }
