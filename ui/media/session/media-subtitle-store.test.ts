@@ -168,3 +168,28 @@ test('a session ends with its last view, but not before its job', async () => {
   await vi.waitFor(() => expect(store.getSession(FILE_ID)).toBeNull())
   expect((await store.hydrateFile(FILE_ID))?.transcript).toEqual([cue(1, 'One')])
 })
+
+test('a job that begins while an earlier view still saves can store its result', async () => {
+  let endSave = () => {}
+  const { store, session } = await openRecording({ transcriptInfo: [cue(1, 'One')] }, (library) => ({
+    'file.saveFileData': async (...call) => {
+      await new Promise<void>((resolve) => (endSave = resolve))
+      return library.answers['file.saveFileData']?.(...call)
+    },
+  }))
+  const closeFirst = store.addView(session.file)
+  const saving = store.persistSubtitleState(FILE_ID, { showSubtitle: false })
+  closeFirst()
+  await setImmediate()
+  const closeSecond = store.addView(session.file)
+  const job = { kind: 'translation', progress: 0, cancel() {} } as const
+  let endJob = () => {}
+  const running = session.runJob(job, () => new Promise<void>((resolve) => (endJob = resolve)))
+  closeSecond()
+  endSave()
+  await saving
+  await setImmediate()
+  expect(store.getSession(FILE_ID)).toBe(session)
+  endJob()
+  await running
+})

@@ -265,10 +265,12 @@ export class MediaSubtitleStore {
     const opened = this.#files.get(fileId)
     if (!opened) return
     const { session, storage, dispose } = opened
-    await when(() => !session.windowJob && !session.runningExport)
-    await storage.loading
-    await storage.settled()
-    // The recording may have been opened again in the meantime.
+    // The recording may be opened again in the meantime, and closed with a new job or unsaved changes.
+    do {
+      await storage.loading
+      await storage.settled()
+      await when(() => !session.windowJob && !session.runningExport)
+    } while (storage.isSaving)
     if (this.#views.has(fileId) || this.#files.get(fileId) !== opened) return
     this.#files.delete(fileId)
     dispose()

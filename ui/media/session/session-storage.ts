@@ -91,9 +91,16 @@ export class SessionStorage {
   saveState = () => this.#state.save()
   saveStyles = () => this.#styles.save()
 
+  get isSaving(): boolean {
+    return this.#saves.some((save) => save.isSaving)
+  }
+
   /** Resolves when no write is running. It never rejects, since each save reports its own failure. */
-  settled = () =>
-    Promise.all([this.#lists, this.#articles, this.#state, this.#styles].map((save) => save.settled()))
+  settled = () => Promise.all(this.#saves.map((save) => save.settled()))
+
+  get #saves() {
+    return [this.#lists, this.#articles, this.#state, this.#styles]
+  }
 
   /** Takes over lists that another part of the window has stored. */
   adoptLists(changes: Partial<MediaLists>) {
