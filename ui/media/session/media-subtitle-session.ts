@@ -29,7 +29,8 @@ export interface MediaLists {
 }
 
 export interface ReplacedTranscript {
-  lists: MediaLists
+  /** From the oldest to the newest, since a recording can be transcribed several times until the result is good. */
+  lists: readonly MediaLists[]
   /** The cues that have taken their place. */
   successor: readonly TranscriptItem[]
 }
@@ -128,13 +129,11 @@ export class MediaSubtitleSession {
     return this.lists.translates
   }
 
-  /** What the last transcription has replaced, unless its cues have been translated or replaced since. */
-  get replacedLists(): MediaLists | undefined {
+  /** What transcriptions have replaced, unless the cues of the last one have been translated or replaced since. */
+  get replacedLists(): readonly MediaLists[] {
     const replaced = this.#context.replacedTranscripts.get(this.fileId)
     const { transcript, translates } = this.baseline
-    return replaced && !translates.size && isEqual(replaced.successor, transcript)
-      ? replaced.lists
-      : undefined
+    return replaced && !translates.size && isEqual(replaced.successor, transcript) ? replaced.lists : []
   }
 
   get transcription(): FileTaskState | undefined {

@@ -12,10 +12,11 @@ export class ReplacedTranscripts {
   constructor() {
     eventBus.on(customEvents.mediaTranscriptUpdated, ({ fileId, transcriptInfo, replaced }) => {
       if (!replaced) return
-      const lists = {
+      const last = {
         transcript: normalizeTranscriptList(replaced.transcriptInfo),
         translates: normalizeTranslateContentsMap(replaced.translates),
       }
+      const lists = [...(this.byFile.get(fileId)?.lists ?? []), last]
       const successor = normalizeTranscriptList(transcriptInfo)
       runInAction(() => this.byFile.set(fileId, { lists, successor }))
     })

@@ -132,17 +132,23 @@ test('steps go back and forth, and end when something else changes the cues', as
 test('what a new transcription has replaced comes back with undo, also when the recording was closed', async () => {
   const { editor, store, session, textsNow, stored } = await openEditor()
   const replaced = { transcriptInfo: [cue(1, 'corrected')], translates: [['de-x', [{ text: 'korrigiert' }]]] }
-  const transcriptInfo = session.transcript
-  eventBus.emit('media:transcript:updated', { fileId: session.fileId, transcriptInfo, replaced })
+  const { fileId, transcript: transcriptInfo } = session
+  const poor = [cue(1, 'poor')]
+  eventBus.emit('media:transcript:updated', { fileId, transcriptInfo: poor, replaced })
+  const replacedPoor = { transcriptInfo: poor, translates: [] }
+  eventBus.emit('media:transcript:updated', { fileId, transcriptInfo, replaced: replacedPoor })
   await store.reloadFile(session.fileId)
   await editor.delete(0)
   await editor.undo()
+  await editor.undo()
+  expect(textsNow()).toEqual(['poor'])
   await editor.undo()
   expect([textsNow(), stored('translates'), editor.canUndo]).toEqual([
     ['corrected'],
     replaced.translates,
     false,
   ])
+  await editor.redo()
   await editor.redo()
   expect([textsNow(), session.translates.size]).toEqual([['one', 'two', 'three'], 0])
 })

@@ -197,7 +197,7 @@ export class CueEditor {
   get #steps(): readonly MediaLists[] {
     const { baseline, replacedLists } = this.#session
     if (this.steps?.baseline === baseline) return this.steps.lists
-    return replacedLists ? [replacedLists, baseline] : []
+    return [...replacedLists, baseline]
   }
 
   #formOf({ timestamps, text }: TranscriptItem, caret = text.length): CueForm {
