@@ -1,6 +1,7 @@
 // Speech models that run at one of the user's AI services. The screen's `ServiceModelList` stores them.
 import { z } from 'zod'
 import { shorten } from '../../base/cut-text'
+import { reasonOf } from '../../base/errors/coded-error'
 import { parseJsonOrUndefined } from '../../base/extract-json'
 import type { PluginContext } from '../../base/plugin/context'
 import type { ServiceRefusal, ServiceRequestInit } from '../../base/plugin/host-tools'
@@ -48,8 +49,8 @@ export async function listServiceModels(context: PluginContext): Promise<Service
 }
 
 /**
- * Returns the response, even if its status is an error. A service that is busy or can't be reached is asked again after a
- * short wait.
+ * Returns the response, even if its status is an error. After a short wait the request is repeated if the service is busy
+ * or the connection has failed.
  */
 export async function postToService(
   { context, signal }: Job,
@@ -73,9 +74,16 @@ export async function postToService(
   return retryWhile(isTemporary, post, signal)
 }
 
-/** Without a status, the service wasn't reached. */
-const isTemporary = ({ status }: Partial<ServiceRefusal>) =>
-  status === undefined || status === 408 || status === 429 || status >= 500
+/** Codes of a network that is down for the moment. A wrong address and a server that isn't running have others. */
+const NETWORK_FAILURE = /\b(?:EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT)\b/
+
+function isTemporary(refusal: Partial<ServiceRefusal>): boolean {
+  const { status } = refusal
+  if (status !== undefined) return status === 408 || status === 429 || status >= 500
+  const reason = reasonOf(refusal)
+  if (reason?.code === 'serviceUnreachable') return NETWORK_FAILURE.test(reason.values.detail)
+  return !reason || reason.code === 'answerBrokenOff' // A reply can break off without a known reason.
+}
 
 /** For a reply without the expected result, even if its status is 200. The error quotes the service's own message. */
 export function serviceFailure({ serviceName }: ServiceModel, status: number, body: string): EngineError {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { aiServices } from '../../main/agent'
 import { ffmpeg } from '../../main/host'
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { createService } from '../../main/plugins'
@@ -195,12 +196,17 @@ describe('a service', () => {
     await expect(job).rejects.toThrow(words)
   })
 
-  test('that is down is named', async () => {
+  test('that is down is named at once', async () => {
     await createService({ id: 'down', name: 'Down', apiKey: TEST_KEY, sdkBaseURL: 'http://127.0.0.1:1' })
-    const engine = await loadEngine({ serviceModels: [{ serviceId: 'down', modelId: 'any' }] })
+    const fetch = vi.fn(aiServices.fetch)
+    const engine = await loadEngine({
+      serviceModels: [{ serviceId: 'down', modelId: 'any' }],
+      aiServices: { ...aiServices, fetch },
+    })
     await expect(transcribe(engine, { inputFile: recording(buzz(1)) })).rejects.toThrow(
       /"Down" can't be reached/,
     )
+    expect(fetch).toHaveBeenCalledOnce()
   })
 
   test('is asked again when it is busy, and only for the rest when it has failed', async () => {
