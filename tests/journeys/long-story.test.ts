@@ -362,6 +362,7 @@ async function expectWholeStory(page: Page) {
   await openDocument(page, 'Paper 1')
   await (await openHistory(page)).getByRole('button', { name: 'View' }).click()
   await paperText(page, '图书馆').waitFor()
+  await button(page, 'Show side panel').click() // Two pages leave no room for it.
   await page.getByRole('tab', { name: 'MD File' }).click()
   await page.locator('#ai-sidebar .markdown-block').first().waitFor()
   await page.getByRole('tab', { name: 'Conversation' }).click()
