@@ -52,6 +52,7 @@ export function applyChapterReadingMode(
 /** Returns whether the chapter shows only its translation. */
 export const isReplaced = (content: Document) => applied.get(content)?.mode === 'translated'
 
+export const hasTranslation = (block: Element) => block.classList.contains('original-item')
 export const isTranslation = (element: Element) => element.matches(TRANSLATION_SELECTOR)
 export const isInTranslation = (node: Node) => Boolean(node.parentElement?.closest(TRANSLATION_SELECTOR))
 

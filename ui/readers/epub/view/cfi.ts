@@ -1,7 +1,7 @@
 // Converts between CFIs and places in a drawn chapter.
 import { EpubCFI, type EpubCFIStep } from '@likecoin/epub-ts'
 import { partition } from 'es-toolkit'
-import { isTranslation } from '../translating/chapter-translation'
+import { hasTranslation, isTranslation } from '../translating/chapter-translation'
 
 export interface Point {
   node: Node
@@ -24,13 +24,16 @@ class ChapterCFI extends EpubCFI {
   override position(node: Node): number {
     const { nodeType, parentElement } = node
     return nodeType === Node.ELEMENT_NODE && parentElement
-      ? elementsOf(parentElement).indexOf(node as Element)
+      ? Array.prototype.indexOf.call(elementsOf(parentElement), node)
       : super.position(node)
   }
 }
 
-const elementsOf = ({ children }: Element): Element[] =>
-  partition([...children], (element) => !isTranslation(element)).flat()
+/** A chapter can have thousands of paragraphs and marks, so the children are sorted only where there is a translation. */
+const elementsOf = (parent: Element): ArrayLike<Element> =>
+  hasTranslation(parent)
+    ? partition([...parent.children], (element) => !isTranslation(element)).flat()
+    : parent.children
 
 export const spineIndexOf = (cfi: string): number | undefined => parse(cfi)?.spinePos
 
