@@ -144,6 +144,12 @@ test.each<[change: string, record: object, page: PageAnnotation[], expected: obj
     [{ text: 'line', comments: [...comments, { text: 'I disagree', authorName: 'Eve' }] }],
   ],
   [
+    'answered on its second page',
+    { position: { ...position, nextPageRects: position.rects } },
+    [own('A', { contents }), own('A', { contents: `${contents}\n\nI disagree` })],
+    [{ text: 'line', comments: [...comments, { text: 'I disagree' }] }],
+  ],
+  [
     'given a note in place of the marked text',
     { comments: [] },
     [own('A', { contents: 'why?', author: 'Ann' })],
@@ -153,9 +159,9 @@ test.each<[change: string, record: object, page: PageAnnotation[], expected: obj
   ['given another colour', {}, [own('A', { contents, color: [1, 0, 0] })], [{ color: '#ff0000', comments }]],
   [
     'moved',
-    { type: 'text', position: { ...position, fontSize: 20 } },
+    { type: 'text', position: { ...position, fontSize: 20 }, pageLabel: 'iv' },
     [own('A', { subtype: 'FreeText', contents: 'line', rect: moved })],
-    [{ text: 'line', comments, position: { pageIndex: 0, fontSize: 20, rects: [moved] } }],
+    [{ text: 'line', comments, pageLabel: 'iv', position: { pageIndex: 0, fontSize: 20, rects: [moved] } }],
   ],
   [
     'copied from another exported document',

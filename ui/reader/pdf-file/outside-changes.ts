@@ -61,8 +61,10 @@ function applyEntry(
   next: PageEntry | undefined,
 ): AnnotationRecord {
   const { annotation, imported } = first
+  const note = exportedNote(record) // A mark across a page break has it on both pages.
+  const changed = [first, next].find((entry) => entry && !isSameText(entry.annotation.contents, note))
   const changes = {
-    ...(!isSameText(annotation.contents, exportedNote(record)) && changedTexts(record, annotation)),
+    ...(changed && changedTexts(record, changed.annotation)),
     ...(!isTint(annotation.color, record.color) && { color: imported.color }),
     ...changedPlace(record, first, next),
   }
@@ -150,7 +152,8 @@ function changedPlace(record: AnnotationRecord, { pageIndex, imported }: PageEnt
   if (!isMoved && !hasLostNext && position.pageIndex === pageIndex) return undefined
   const moved = isMoved ? movedPosition(type, position, imported.position) : { ...position, pageIndex }
   if (!next && !hasPaths(moved)) delete moved.nextPageRects
-  return { position: moved, pageLabel: imported.pageLabel, sortIndex: imported.sortIndex }
+  const pageLabel = position.pageIndex === pageIndex ? record.pageLabel : imported.pageLabel
+  return { position: moved, pageLabel, sortIndex: imported.sortIndex }
 }
 
 function isSamePlace(type: AnnotationType, own: AnnotationPosition, found: AnnotationPosition): boolean {
