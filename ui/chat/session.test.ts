@@ -143,6 +143,23 @@ test('Enter pressed twice before the chats have loaded sends one question, in th
   expect(window.questions).toEqual([])
 })
 
+test('a question that was not sent yet does not go to the chat that the user opens meanwhile', async () => {
+  const panel = await window.panel()
+  for (const text of ['One', 'Two']) {
+    await panel.newChat()
+    const sending = panel.sendMessage(text)
+    ;(await window.asked()).end({ text: 'Yes' })
+    await sending
+  }
+  const other = window.stores.conversationStore.conversations.find(({ chatId }) => chatId !== panel.chatId)
+  panel.setInputMessage('Three')
+  const sending = panel.sendMessage()
+  if (other) panel.loadConversation(other)
+  await sending
+  expect(contentsOf(panel.messages)).toEqual(['One', 'Yes'])
+  expect([panel.inputMessage, window.questions]).toEqual(['Three', []])
+})
+
 // What is sent with a question
 
 test('the model gets the text of a document, and what the user marked, whatever their length', async () => {

@@ -305,8 +305,8 @@ export class ConversationSession {
     subject,
     repeatedId,
   }: ChatMessage) {
-    const { scope, chatId } = this
-    if (this.#isPreparing || !(await this.#prepareOnce(scope)) || chatId !== this.chatId) return
+    const { scope } = this
+    if (this.#isPreparing || !(await this.#prepareOnce(scope))) return
     const isReplaced = this.messages.at(-1)?.messageId === messageId
     const question = { content, contextFiles, contextItems, isAboutWholeText, subject }
     await this.#ask(
@@ -329,13 +329,15 @@ export class ConversationSession {
       .finally(() => forgetAgentSession(this.#host, scope, chatId))
   }
 
-  /** Also returns false when the panel shows another document by now. */
+  /** Also returns false when the panel shows another document or chat by now. A new chat may become the latest one. */
   async #prepareOnce(scope: ConversationScope): Promise<boolean> {
+    const { chatId } = this
     this.#isPreparing = true // a second key press must not send the question twice
     const isReady = await this.#prepare(scope).finally(() => {
       this.#isPreparing = false
     })
-    return isReady && scope.file?.fileId === this.scope.file?.fileId
+    const isSameChat = !chatId || chatId === this.chatId
+    return isReady && isSameChat && scope.file?.fileId === this.scope.file?.fileId
   }
 
   /** Loads what a question needs, if it is not loaded yet. Returns false after telling the user what is missing. */
