@@ -117,7 +117,8 @@ test('an answer runs no scripts and loads no pictures, and a failed one shows th
   // Each key would lay out all drawn messages again.
   const isLaidOut = (text: Element) => text.checkVisibility({ contentVisibilityAuto: true })
   await expect.poll(() => messages.nth(10).locator('p').first().evaluate(isLaidOut)).toBe(false)
-  expect(await messages.first().locator('p').first().evaluate(isLaidOut)).toBe(true)
+  await messages.first().scrollIntoViewIfNeeded() // The messages that were drawn last have moved it away.
+  await expect.poll(() => messages.first().locator('p').first().evaluate(isLaidOut)).toBe(true)
 })
 
 const storeLongChat = (page: Page) =>
