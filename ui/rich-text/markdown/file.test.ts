@@ -117,6 +117,7 @@ test.each([
   '一行目、one\n二行目 \\* 3',
   'Not \\[a](b), but one',
   'A formula $a\nb$ and one',
+  '[](#anchor)\n\n# one',
 ])('one word changed in %j is the only change', (source) => {
   const document = withTwo(buildRichTextFileDocument(source, 'Name'))
   expect(writeMarkdownFile(document, source, 'Name')).toBe(source.replace('one', 'two'))
@@ -133,4 +134,10 @@ wrapped * for <kbd>one</kbd> and https://a.example/b_c.
 `
   const document = buildMarkdownRichTextDocument(source, { mode: 'markdown-file', fallbackTitle: 'Name' })
   expect(writeMarkdownFile(withTwo(document), source, 'Name')).toBe(source.replace('one', 'two'))
+})
+
+test('a paragraph that is split at its line breaks leaves all escapes in the file', () => {
+  const source = 'one\ntwo\nthree\n\n\\# no heading, \\*not* bold\n'
+  const document = edited(source, (blocks) => blocks.splice(1, 1, ...['one', 'two', 'three'].map(paragraph)))
+  expect(writeMarkdownFile(document, source, 'Name')).toBe(source.replace('one\ntwo\n', 'one\n\ntwo\n\n'))
 })

@@ -120,12 +120,12 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
     const [indent = ''] = / *$/.exec(source.slice(0, block.start)) ?? []
     return edited !== undefined && reread(indent + edited) === reread(text) ? edited : undefined
   }
-  /** Copies comments and link definitions, which have no block, behind the block that they follow in the source. */
+  /** Copies comments, link definitions and empty links, which show no text, behind the block that they follow in the source. */
   const copyHiddenBlocks = (end: number) => {
-    for (; next < end; next++) if (!own[next]?.block) copyBlock(next)
+    for (; next < end; next++) if (!ownTexts[next]) copyBlock(next)
   }
   const nextShown = () => {
-    const index = own.findIndex(({ block }, index) => index >= next && block)
+    const index = ownTexts.findIndex((text, index) => index >= next && text)
     return index < 0 ? own.length : index
   }
   copyHiddenBlocks(nextShown())

@@ -1,5 +1,6 @@
 // Writes edited documents that an older version has read. It read files line by line and kept links, HTML and all other
 // Markdown that it didn't know as text.
+import { difference, intersection } from 'es-toolkit'
 import { buildMarkdownRichTextDocument } from '../build'
 import { getRichTextNodeText, type RichTextDocument, type RichTextNode } from '../document'
 import { applyEdits } from './apply-edits'
@@ -24,18 +25,24 @@ export function writeLineByLine(
   return isRenamed ? `${writeUnescaped([title])}\n\n${edited}` : edited
 }
 
-/** Whether the document has more blocks that only the first reading gives than blocks that only the second one gives. */
+/**
+ * Whether the document has more blocks that only the first reading gives than blocks that only the second one gives. Blocks
+ * whose words both readings give decide only if there are no others, since a user can split and join paragraphs.
+ */
 function isMadeFrom(blocks: RichTextNode[], reading: RichTextNode[], other: RichTextNode[]): boolean {
-  const [texts, otherTexts] = [reading, other].map(
-    (list) => new Set(list.map((block) => writeUnescaped([block]))),
-  )
-  let more = 0
-  for (const block of blocks) {
-    const text = writeUnescaped([block])
-    if (text) more += Number(texts?.has(text)) - Number(otherTexts?.has(text))
+  const [texts, first, second] = [blocks, reading, other].map((list) =>
+    list.map((block) => writeUnescaped([block])).filter(Boolean),
+  ) as [string[], string[], string[]]
+  const countOf = (own: string[], others: string[]) => {
+    const found = intersection(texts, difference(own, others))
+    const otherWords = wordsOf(others.join(' '))
+    return { blocks: found.length, words: found.filter((text) => !otherWords.includes(wordsOf(text))).length }
   }
-  return more > 0
+  const [one, two] = [countOf(first, second), countOf(second, first)]
+  return (one.words - two.words || one.blocks - two.blocks) > 0
 }
+
+const wordsOf = (text: string) => text.replace(/\s+/g, ' ')
 
 const writeUnescaped = (blocks: RichTextNode[]): string =>
   convertRichTextToMarkdown(blocks.map(withoutEscapes)).trimEnd()
