@@ -3,7 +3,8 @@ import { FORMULA, toDollarSigns } from './formulas'
 
 test.each([
   ['\\(x^2\\) and \\( y \\)', '$x^2$ and $y$'],
-  ['\\[\n\\frac{a}{b}\n\\]', '$$\\frac{a}{b}$$'],
+  ['\\[\n\n\\frac{a}{b}\n\\]', '$$\\frac{a}{b}$$'],
+  ['> \\[\n> a\n> > b\n> \\]\n> c', '> $$a > b$$\n> c'],
   ['`\\(x\\)` costs $5 and `$5`', '`\\(x\\)` costs $5 and `$5`'],
   ['```tex\n\\(x\\) $5 $6\n```\n$$\nx\n$$', '```tex\n\\(x\\) $5 $6\n```\n$$\nx\n$$'],
   ['a \\$5 note (not \\(open', 'a \\$5 note (not \\(open'],
@@ -16,6 +17,7 @@ test.each([
   ['From $5-$10, or $x$ for $y_1$', ['$x$', '$y_1$']],
   ['For $20 you get one ($x$), or $2 + 3$, the $2$nd', ['$x$', '$2 + 3$', '$2$']],
   ['价格为$20，其中$\\beta$为折扣，设$2 + 3$为上限', ['$\\beta$', '$2 + 3$']],
+  ['A plate of $3 \\times 4$cm', ['$3 \\times 4$']],
 ])('the formulas in %j are %j', (text, formulas) => {
   expect(text.match(FORMULA) ?? []).toEqual(formulas)
 })

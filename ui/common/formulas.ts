@@ -4,7 +4,7 @@
  * a formula in a sentence: where several words begin with a number, no letter follows. No formula holds a web address.
  */
 export const FORMULA =
-  /\$\$(?<displayed>[^$]+)\$\$|\$(?![^$]*:\/\/|\d[^$]*[\s\u3000-\uffef][^$]*\$[A-Za-z\\])(?<inline>[^$\s](?:[^$]*[^$\s])?|\s[^$]+\s)\$(?!\d)/g
+  /\$\$(?<displayed>[^$]+)\$\$|\$(?![^$]*:\/\/|\d[^$\\\s\u3000-\uffef]*[\s\u3000-\uffef][^$\\]*\$[A-Za-z\\])(?<inline>[^$\s](?:[^$]*[^$\s])?|\s[^$]+\s)\$(?!\d)/g
 
 /** The formula that begins at `index`, with its signs. */
 export function formulaAt(text: string, index: number): string | undefined {
@@ -26,10 +26,17 @@ const outsideCode = (markdown: string, change: (text: string) => string): string
 export const joinFormulaLines = (formula: string): string =>
   formula.replace(/(?<!\\)%.*\n/g, '\n').replace(/\s*\n\s*/g, ' ')
 
+/** In a quote, each line of a formula begins with ">". */
+const withoutQuoteSigns = (formula: string): string =>
+  /\n(?! *>)/.test(formula) ? formula : formula.replace(/\n *>/g, '\n')
+
 /** Most models write `\(x\)` and `\[x\]`, which Markdown would take for escaped brackets. */
 export const toDollarSigns = (markdown: string): string =>
   outsideCode(markdown, (text) =>
     text
-      .replace(/\\\[\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\]/g, (_, formula) => `$$${joinFormulaLines(formula)}$$`)
+      .replace(
+        /\\\[(\s*(?:(?!\n\s*\n)[\s\S])+?\s*)\\\]/g,
+        (_, formula) => `$$${joinFormulaLines(withoutQuoteSigns(formula)).trim()}$$`,
+      )
       .replace(/\\\(\s*((?:(?!\n\s*\n)[\s\S])+?)\s*\\\)/g, (_, formula) => `$${formula}$`),
   )

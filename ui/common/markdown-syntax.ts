@@ -95,7 +95,7 @@ function isSentence(character: string, before: string): boolean {
   if (SIGN.test(character)) return true
   if (!LETTER.test(character)) return false
   if (/[a-z\d]$|^(?:https?:\/\/)?[^/]+\/$/i.test(before)) return true
-  return /\p{Script=Hiragana}/u.test(character) && /[^/]\/$/.test(before)
+  return /\p{Script=Hiragana}/u.test(character) && /[^/]\/$/.test(before) && !before.endsWith('/wiki/')
 }
 
 /** Removes signs at the end that belong to the sentence, such as a bracket that was opened before the address. */

@@ -58,9 +58,9 @@ test.each([
   ['a\n\n<br />\n\nb', 'paragraph(a), paragraph(rawMarkdown:<br />), paragraph(b)'],
   ['は**「a」**は~~（b）~~は', 'paragraph(は, bold:「a」, は, strike:（b）, は)'],
   [
-    '看https://a.example/b**「c」**，https://a.example查看 https://a.example/wiki/中文 d',
-    'paragraph(看, link.https://a.example/b:https://a.example/b, bold:「c」, ，, link.https://a.example:https://a.example, 查看 , link.https://a.example/wiki/中文:https://a.example/wiki/中文,  d)',
-    '看<https://a.example/b>**「c」**，<https://a.example>查看 <https://a.example/wiki/中文> d',
+    '看https://a.example/b**「c」**，https://a.example查看 https://a.example/wiki/もち d',
+    'paragraph(看, link.https://a.example/b:https://a.example/b, bold:「c」, ，, link.https://a.example:https://a.example, 查看 , link.https://a.example/wiki/もち:https://a.example/wiki/もち,  d)',
+    '看<https://a.example/b>**「c」**，<https://a.example>查看 <https://a.example/wiki/もち> d',
   ],
   ['$$\n- a\n$$', 'paragraph($$\n- a\n$$)'],
   ['$x^*y^*$ costs $5 *or* $6', 'paragraph($x^*y^*$ costs $5 , italic:or,  $6)'],
