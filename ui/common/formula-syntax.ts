@@ -1,7 +1,21 @@
 // Formulas in Markdown, for its parser. It knows code, links and paragraphs, so that none of them becomes part of one.
+import type { Literal } from 'mdast'
 import type { Code, Construct, Extension, State } from 'micromark-util-types'
 import { formulaAt } from './formulas'
 
+/** A formula in its source form, with the dollar signs. */
+export interface Formula extends Literal {
+  type: 'formula'
+}
+
+declare module 'mdast' {
+  interface PhrasingContentMap {
+    formula: Formula
+  }
+  interface RootContentMap {
+    formula: Formula
+  }
+}
 declare module 'micromark-util-types' {
   interface TokenTypeMap {
     formula: 'formula'
@@ -9,6 +23,7 @@ declare module 'micromark-util-types' {
   }
 }
 
+/** Reads a formula within a line by the rule of `FORMULA`, which tells it from two prices. */
 const formula: Construct = {
   name: 'formula',
   tokenize(effects, ok, nok) {
@@ -64,15 +79,6 @@ const BACKSLASH = 92
 const isLineEnding = (code: Code) => code !== null && code < -2 // The parser uses negative codes for line endings.
 const isSpace = (code: Code) => code === -2 || code === -1 || code === 32
 const characterOf = (code: Code) => (code !== null && code > 0 ? String.fromCharCode(code) : '')
-
-/**
- * Reads formulas within a line by the rule of `FORMULA`. By the rule of `remark-math`, the text between two prices would
- * be a formula.
- */
-export const formulaInLine: Extension = {
-  text: { [DOLLAR]: formula },
-  disable: { null: ['mathText'] }, // the construct of `remark-math`
-}
 
 const formulaOnOwnLines: Construct = {
   name: 'formulaOnOwnLines',
@@ -149,5 +155,8 @@ const nextLine: Construct = {
   },
 }
 
-/** Reads all formulas. One that is not closed is text, where `remark-math` takes the rest of the document for it. */
-export const formulaSyntax: Extension = { ...formulaInLine, flow: { [DOLLAR]: formulaOnOwnLines } }
+/** A formula that is not closed is text, so that it doesn't take the rest of the document with it. */
+export const formulaSyntax: Extension = {
+  text: { [DOLLAR]: formula },
+  flow: { [DOLLAR]: formulaOnOwnLines },
+}

@@ -88,7 +88,7 @@ function addFormula(this: CompileContext, token: Token) {
   const data = isDisplayed
     ? { hName: 'pre', hChildren: [code] }
     : { hName: 'code', hProperties: { className }, hChildren: children }
-  this.enter({ type: 'inlineMath', value, data }, token)
+  this.enter({ type: 'formula', value, data }, token)
 }
 
 function endFormula(this: CompileContext, token: Token) {

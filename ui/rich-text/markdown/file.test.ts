@@ -117,6 +117,8 @@ test.each([
   '一行目、one\n二行目 \\* 3',
   'Not \\[a](b), but one',
   'A formula $a\nb$ and one',
+  '$$\\begin{a}\nx\n\\end{a}$$\n\none',
+  '$$\nnot closed\n\n- one',
   '[](#anchor)\n\n# one',
 ])('one word changed in %j is the only change', (source) => {
   const document = withTwo(buildRichTextFileDocument(source, 'Name'))

@@ -118,7 +118,9 @@ function mergeWithSource(written: string[], own: SourceBlock[], source: string):
     )
     const edited = applyEdits(sourceOf(block), from, to)
     const [indent = ''] = / *$/.exec(source.slice(0, block.start)) ?? []
-    return edited !== undefined && reread(indent + edited) === reread(text) ? edited : undefined
+    const isSame = edited !== undefined && reread(indent + edited) === reread(text)
+    // Behind a formula that is not closed, a block is not read as it would be alone.
+    return isSame || reread(indent + sourceOf(block)) !== reread(before) ? edited : undefined
   }
   /** Copies comments, link definitions and empty links, which show no text, behind the block that they follow in the source. */
   const copyHiddenBlocks = (end: number) => {

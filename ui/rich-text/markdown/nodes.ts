@@ -56,7 +56,7 @@ export const nodeConversions: Record<NodeType, NodeConversion> = {
     },
     fromMarkdown: {
       paragraph: ({ children }, read) => buildParagraph(read.inline(children)),
-      math: ({ value }) => buildParagraph(buildText(`$$\n${value}\n$$`)),
+      formula: ({ value }) => buildParagraph(buildText(value)),
     },
   },
 

@@ -63,6 +63,11 @@ test.each([
     '看<https://a.example/b>**「c」**，<https://a.example>查看 <https://a.example/wiki/もち> d',
   ],
   ['$$\n- a\n$$', 'paragraph($$\n- a\n$$)'],
+  [
+    '$$\\begin{a}\n+ b\n\\end{a}$$\n\nc',
+    'paragraph($$\\begin{a}\n+ b\n\\end{a}$$), paragraph(c)',
+    '$$\n\\begin{a}\n+ b\n\\end{a}\n$$\n\nc',
+  ],
   ['$x^*y^*$ costs $5 *or* $6', 'paragraph($x^*y^*$ costs $5 , italic:or,  $6)'],
   [
     '\\*a\\* &lt;b> snake_case 2 * 3',

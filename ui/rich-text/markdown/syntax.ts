@@ -1,27 +1,12 @@
 // The syntax of Markdown files: CommonMark with tables, tasks, strike-through and formulas.
 import { isEqual } from 'es-toolkit'
-import type { Literal, Nodes, Parents, Root, Table, TableCell, Text } from 'mdast'
+import type { Nodes, Parents, Root, Table, TableCell, Text } from 'mdast'
 import { fromMarkdown, type Extension as TreeExtension } from 'mdast-util-from-markdown'
 import { defaultHandlers, type Handle, type Options, type State, toMarkdown } from 'mdast-util-to-markdown'
 import type { Extension } from 'micromark-util-types'
-import remarkMath from 'remark-math'
-import { formulaInLine } from '../../common/formula-syntax'
+import { type Formula, formulaSyntax } from '../../common/formula-syntax'
 import { joinFormulaLines } from '../../common/formulas'
 import { markdownSyntax } from '../../common/markdown-syntax'
-
-/** A formula in its source form, with the dollar signs. */
-interface Formula extends Literal {
-  type: 'formula'
-}
-
-declare module 'mdast' {
-  interface PhrasingContentMap {
-    formula: Formula
-  }
-  interface RootContentMap {
-    formula: Formula
-  }
-}
 
 interface SyntaxExtensions {
   micromarkExtensions: Extension[]
@@ -36,12 +21,11 @@ function extensionsOf(plugin: (this: never, options?: never) => unknown, options
 }
 
 const common = extensionsOf(markdownSyntax, { singleTilde: false })
-const math = extensionsOf(remarkMath)
 
 const formulaNodes: TreeExtension = {
   enter: {
     formula(token) {
-      this.enter({ type: 'formula', value: this.sliceSerialize(token) }, token)
+      this.enter({ type: 'formula', value: this.sliceSerialize(token).trimEnd() }, token)
     },
   },
   exit: {
@@ -52,12 +36,8 @@ const formulaNodes: TreeExtension = {
 }
 
 const parserOptions = {
-  extensions: [
-    ...common.micromarkExtensions,
-    ...math.micromarkExtensions.map(({ flow }) => ({ flow })),
-    formulaInLine,
-  ],
-  mdastExtensions: [...common.fromMarkdownExtensions, ...math.fromMarkdownExtensions, formulaNodes],
+  extensions: [...common.micromarkExtensions, formulaSyntax],
+  mdastExtensions: [...common.fromMarkdownExtensions, formulaNodes],
 }
 
 /** `package.json` holds micromark at 4.0.2: the next version copies the whole file at the end of each list. */
@@ -103,7 +83,11 @@ const isAboutStructure = ({ atBreak, inConstruct }: State['unsafe'][number]) =>
 const isAboutOtherThanLinks = ({ atBreak, character }: State['unsafe'][number]) =>
   atBreak || !'[]()!'.includes(character)
 
+/** Matches signs that begin a formula with several lines in other programs, which take the rest of the file for it. */
+const OPEN_FORMULA = /^\s*\$\$[^$\n]*$/m
+
 function isReadAs(text: string, node: Nodes): boolean {
+  if (OPEN_FORMULA.test(text)) return false
   const [block, ...others] = parseMarkdown(text).children
   if (!block || others.length) return !text
   const isDefinition = block.type === 'definition' || block.type === 'footnoteDefinition'
