@@ -161,6 +161,10 @@ async function mergeForSave(
   return writeAndRemember(file, content, options)
 }
 
+/** Returns the version of a file that the window has, or undefined when it has not read the file. */
+export const readKnown = async ({ library, path }: SharedFile): Promise<unknown> =>
+  knownFiles.get(join(library, path))?.content.read()
+
 export function removeShared({ library, path }: SharedFile): Promise<void> {
   knownFiles.delete(join(library, path))
   return removeFile(join(library, path))

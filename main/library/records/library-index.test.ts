@@ -88,6 +88,16 @@ test.each<[string, () => Promise<void>]>([
   expect(storedIds()).toEqual(['a', 'b', 'c', 'd', 'f'])
 })
 
+test('a document that another computer has deleted for good does not return when the host is killed during a move', async () => {
+  writeFileSync(join(place.library, 'trash.json'), JSON.stringify([trashedFolder]))
+  const seen: string[] = []
+  placed.listener = () => seen.push(...storedIds())
+  const trash = [trashed(file('a')), trashed(file('d'))]
+  await ask('file.saveLibraryIndex', { files: [file('c'), file('b')], folders: [folder], trash })
+  expect(seen).toContain('a')
+  expect(seen).not.toContain('d')
+})
+
 test('when one list of a move cannot be written, the others stay as they are', async () => {
   const unwritable = { ...file('b'), size: 1n as unknown as number }
   const move = ask('file.saveLibraryIndex', { trash: [trashed(file('a'))], files: [unwritable] })

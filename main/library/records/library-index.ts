@@ -9,7 +9,7 @@ import { getLibraryPath } from '../disk/files'
 import { writtenInLibrary } from '../disk/library-presence'
 import { flushNewDocuments } from '../disk/new-documents'
 import { noteListed } from '../disk/unlisted-documents'
-import { type ListSave, readSharedTogether, saveSharedTogether } from '../lists/shared-files'
+import { type ListSave, readKnown, readSharedTogether, saveSharedTogether } from '../lists/shared-files'
 import { currentLibrary } from '../workspaces/workspace-list'
 import { folderRequests } from './folders'
 import { listRequests, requireList } from './lists'
@@ -52,10 +52,15 @@ async function saveLibraryIndex({ files, folders, trash }: Partial<LibraryIndex>
  */
 async function withTrash(listed: ListSave[], trash: TrashEntry[], library: string): Promise<ListSave[]> {
   const stored = listOf(await loadUnlessDamaged<unknown>(join(library, TRASH), [])) as TrashEntry[]
-  const [ids, storedIds] = [trash, stored].map((list) => new Set(list.map((entry) => entry?.id)))
-  const leaving = stored.filter((entry) => !ids?.has(entry?.id))
+  const known = listOf(await readKnown({ library, path: TRASH })) as TrashEntry[]
+  const ids = idsOf(trash)
+  // The window may still have entries that another computer has deleted for good.
+  const notNew = idsOf([...stored, ...known])
+  const entering = trash.filter(({ id }) => !notNew.has(id))
   const final = { path: TRASH, content: trash }
-  if (!leaving.length) return [final, ...listed]
-  if (trash.every(({ id }) => storedIds?.has(id))) return [...listed, final]
-  return [{ path: TRASH, content: [...trash, ...leaving], isInterim: true }, ...listed, final]
+  if (stored.every((entry) => ids.has(entry?.id))) return [final, ...listed]
+  if (!entering.length) return [...listed, final]
+  return [{ path: TRASH, content: [...entering, ...stored], isInterim: true }, ...listed, final]
 }
+
+const idsOf = (entries: TrashEntry[]) => new Set(entries.map((entry) => entry?.id))
