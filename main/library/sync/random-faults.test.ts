@@ -9,6 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { ConflictStrategy, SyncConfig, SyncResult } from '../../../bridge/records'
+import { type Random, seededRandom } from '../testing/random'
 import { documentRecord, Folder, trashEntry } from './testing/folder'
 import { Relay } from './testing/relay'
 import { account, type ServerKind, startServer } from './testing/servers'
@@ -40,8 +41,6 @@ test.each<[ConflictStrategy, ServerKind]>([
     throw error
   })
 })
-
-type Random = (below: number) => number
 
 async function playRun(rule: ConflictStrategy, kind: ServerKind, random: Random) {
   const server = await startServer(kind)
@@ -263,13 +262,5 @@ class Computer {
         resolve(result)
       })
     })
-  }
-}
-
-function seededRandom(seed: number): Random {
-  let state = seed
-  return (below) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return Math.floor((state / 2 ** 32) * below)
   }
 }
