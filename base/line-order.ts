@@ -25,7 +25,7 @@ export const isRightToLeftMark = (text: string) => hasRightToLeft(text) && /^\p{
  * the line as it is read.
  */
 export function orderLine<T extends PlacedCharacter>(line: readonly T[]): T[] {
-  const clusters = toClusters(line).sort((a, b) => a.base.start - b.base.start)
+  const clusters = withoutCopies(toClusters(line).sort((a, b) => a.base.start - b.base.start))
   const parts = clusters.flatMap((cluster, index) => {
     const next = clusters[index + 1]
     return next && isBlankBetween(cluster, next) ? [cluster, undefined] : [cluster]
@@ -70,6 +70,22 @@ function toClusters<T extends PlacedCharacter>(line: readonly T[]): Cluster<T>[]
     }
   }
   return clusters
+}
+
+/** Relative to the height of the line. No letter is as narrow. */
+const MAX_COPY_SHIFT = 0.08
+
+/** Some programs draw a line twice, a little apart, to make it bold. Then each character would follow its copy. */
+function withoutCopies<T extends PlacedCharacter>(sorted: readonly Cluster<T>[]): Cluster<T>[] {
+  const kept: Cluster<T>[] = []
+  for (const cluster of sorted) {
+    const last = kept.at(-1)
+    const shift = last ? (cluster.base.start - last.base.start) / last.base.height : 1
+    if (last?.base.text === cluster.base.text && shift < MAX_COPY_SHIFT)
+      last.isBesideBlank ||= cluster.isBesideBlank
+    else kept.push(cluster)
+  }
+  return kept
 }
 
 /** Most programs write the characters from left to right, some as they are read. */
