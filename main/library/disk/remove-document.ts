@@ -36,26 +36,34 @@ export async function removeDocument(
   const document = relative(library, file)
   if (isLibraryList(document)) throw new Error(`"${path}" is no document`)
   const index = await readFileIndexIn(library)
-  const listed = await listedPlaces(index)
-  if (listed.has(placeKey(document)) || (await trashedPlaces(library)).has(placeKey(document))) return
+  const isKept = await findKept(library, index)
+  if (isKept(document)) return
   if (fileId) await removePictures(library, fileId, index)
   const folder = dirname(document)
-  if (isDocumentFolder(folder, document) && !listed.has(placeKey(folder))) {
+  if (isDocumentFolder(folder, document) && !isKept(folder)) {
     await removeInside(library, folder)
     return
   }
   await rm(file, { force: true }) // Throws for a folder.
-  if (folder === '.') await removeRootSideFiles(library, document, listed)
-  else if (!listed.has(placeKey(folder))) await removeOwnSideFiles(dirname(file), document)
+  if (folder === '.') await removeRootSideFiles(library, document, isKept)
+  else if (!isKept(folder)) await removeOwnSideFiles(dirname(file), document)
 }
 
 /**
- * Removes the folder of a document, unless a listed document lies in it. Throws when the library is missing or its list
- * damaged.
+ * Removes the folder of a document, unless a document of the library or its trash lies in it. Throws when the library is
+ * missing or one of its lists damaged.
  */
 export async function removeUnlistedFolder(library: string, folder: string): Promise<void> {
-  const listed = await listedPlaces(await readFileIndexIn(library))
-  if (!listed.has(placeKey(folder))) await removeInside(library, folder)
+  const isKept = await findKept(library, await readFileIndexIn(library))
+  if (!isKept(folder)) await removeInside(library, folder)
+}
+
+type IsKept = (path: string) => boolean
+
+/** Returns a function that tells for a file or folder whether it is, or holds, a document of the library or its trash. */
+async function findKept(library: string, index: FileIndex): Promise<IsKept> {
+  const places = [await listedPlaces(index), await trashedPlaces(library)]
+  return (path) => places.some((known) => known.has(placeKey(path)))
 }
 
 /**
@@ -78,9 +86,9 @@ async function removePictures(library: string, fileId: string, index: FileIndex)
 }
 
 /** If these side files stayed, the next document of that name would get them. */
-async function removeRootSideFiles(library: string, document: string, listed: Set<string>) {
+async function removeRootSideFiles(library: string, document: string, isKept: IsKept) {
   for (const name of sideFileNames.map((ending) => `${document}.${ending}`)) {
-    if (!listed.has(placeKey(name))) await rm(join(library, name), { force: true })
+    if (!isKept(name)) await rm(join(library, name), { force: true })
   }
 }
 
@@ -100,14 +108,12 @@ export function isDocumentFolder(folder: string, document: string): boolean {
   return [...documentFolders, ext, ext.slice(1)].includes(kind) && id === name
 }
 
-const placesOfTrash = new WeakMap<object, Set<string>>()
+const placesOfTrash = new WeakMap<object, Promise<Set<string>>>()
 
-/** The paths of all documents in the trash. */
+/** Like `listedPlaces`, for the documents in the trash. */
 async function trashedPlaces(library: string): Promise<Set<string>> {
   const trash = await readCachedJson<unknown[]>(join(library, 'trash.json'), NO_ENTRIES, 'id')
-  const known = placesOfTrash.get(trash)
-  if (known) return known
-  const places = new Set(documentsInTrash(trash).map(({ path }) => placeKey(textOf(path))))
+  const places = placesOfTrash.get(trash) ?? findPlaces(documentsInTrash(trash))
   placesOfTrash.set(trash, places)
   return places
 }
@@ -123,9 +129,9 @@ function listedPlaces(index: FileIndex): Promise<Set<string>> {
   return places
 }
 
-async function findPlaces(index: FileIndex): Promise<Set<string>> {
+async function findPlaces(documents: readonly { path?: unknown }[]): Promise<Set<string>> {
   const places = new Set<string>()
-  for await (const { path } of inSlices(index, 1000)) {
+  for await (const { path } of inSlices(documents, 1000)) {
     if (typeof path !== 'string') continue
     for (let place = placeKey(path); place !== '.' && !places.has(place); place = dirname(place))
       places.add(place)
