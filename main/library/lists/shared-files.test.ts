@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { FolderRecord, LibraryFileRecord, NoteData, TrashEntry } from '../../../bridge/records'
@@ -146,8 +147,12 @@ test('a list that was changed before the last read is merged with what was read'
   await ask('file.getNoteData')
   storeElsewhere('noteData.json', [newer, note('there', '', 2)])
   await ask('file.getNoteData')
-  await ask('file.updateNoteData', [note('n', 'Here', 3), note('there', '', 2)], undefined, [old])
-  expect(stored('noteData.json')).toEqual([note('n', 'Here', 3), note('there', '', 2)])
+  const earlierSave = ask('file.updateNoteData', [newer, note('there', '', 2), note('here', '', 2)])
+  await nextTurn() // It is under way now.
+  const own = [note('n', 'Here', 3), note('there', '', 2), note('here', '', 2)]
+  await ask('file.updateNoteData', own, undefined, [old])
+  await earlierSave
+  expect(stored('noteData.json')).toEqual(own)
   expect(keptAside()).toEqual([[newer]])
 })
 

@@ -82,13 +82,17 @@ interface SaveOptions {
 
 /** Stores what the window sends, together with what others have stored since it read the file. */
 export async function saveShared(shared: SharedFile, content: unknown, options: SaveOptions = {}) {
+  const { base } = options
   const file = join(shared.library, shared.path)
-  // This is remembered before the save waits for others, because a newer save may take its place in the queue.
-  if (options.base !== undefined) {
-    const stamp = knownFiles.get(file)?.stamp && NEWER // Without a file there is no newer version.
-    remember(file, { stamp, content: new KnownContent(options.base) })
+  const merge = () => {
+    if (base !== undefined) {
+      const stamp = knownFiles.get(file)?.stamp && NEWER // Without a file there is no newer version.
+      remember(file, { stamp, content: new KnownContent(base) })
+    }
+    return mergeForSave(shared, content, options)
   }
-  await replaceShared(file, () => mergeForSave(shared, content, options))
+  // Earlier saves were made on another version, and later ones rely on this one, so none may take its place.
+  await replaceShared(file, merge, { replaceable: base === undefined })
   await noteUse(shared)
 }
 
