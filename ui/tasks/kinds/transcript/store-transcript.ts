@@ -8,8 +8,9 @@ import { toPluginFile } from '../task-files'
 import type { TaskServices } from '../task-kind'
 
 const PART = 'transcriptInfo'
+const ARTICLES_PART = 'mediaSubtitleArticleTranslates'
 /** Parts that were made from the cues of the old transcript. */
-const DEPENDENT_PARTS = ['transcriptInfo.original', 'translates.original', 'mediaSubtitleArticleTranslates']
+const DEPENDENT_PARTS = ['transcriptInfo.original', 'translates.original', ARTICLES_PART]
 
 /** Stores the transcript beside its recording. In the same write it empties whatever was made from different cues. */
 export async function storeTranscript(
@@ -21,9 +22,12 @@ export async function storeTranscript(
   const place = toPluginFile(file)
   const raw = await readRawOutput(host, generatedFiles)
   const parts: DataPart[] = [{ fileName: PART, contents: segments }]
+  const readForEditing = (part: string) => host.file.readFileData(place.path, part, place.workspaceId, true)
+  // What has changed since the last read for editing would be merged into the new parts, and belongs to other cues.
   const [stored, translates] = await Promise.allSettled([
-    host.file.readFileData(place.path, PART, place.workspaceId),
-    translatesStore.read(place), // Reading also sets a damaged file aside.
+    readForEditing(PART),
+    translatesStore.read(place, true), // Reading also sets a damaged file aside.
+    readForEditing(ARTICLES_PART),
   ])
   const isUnchanged =
     stored.status === 'fulfilled' &&

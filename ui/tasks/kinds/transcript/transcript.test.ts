@@ -94,6 +94,11 @@ test('a new transcript takes the place of the old one and of all that was made f
     ],
   ])
   expect(update).toHaveBeenLastCalledWith({ result: { transcription: NEW } })
+  // The host merges these parts with whatever has changed since they were last read for editing.
+  const readForEditing = calls('file.readFileData').flatMap(([, part, , isForEditing]) =>
+    isForEditing ? part : [],
+  )
+  expect(readForEditing.sort()).toEqual(['mediaSubtitleArticleTranslates', 'transcriptInfo', 'translates'])
 })
 
 test('the same cues keep their translations', async () => {
