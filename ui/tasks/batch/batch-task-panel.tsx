@@ -1,6 +1,6 @@
 import { Input, SegmentedControl } from '@mantine/core'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { describeError } from '../../common/errors/describe-error'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
@@ -39,7 +39,16 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
     if (!form) files.setType('translate')
   }, [form, files])
 
+  const isStarting = useRef(false)
   async function submit(config: object) {
+    if (isStarting.current) return // The second half of a double click.
+    isStarting.current = true
+    await start(config).finally(() => {
+      isStarting.current = false
+    })
+  }
+
+  async function start(config: object) {
     const { type, selected, kind } = files
     if (!selected.length) return void toast.error(t('sivu330', '请先选择文件'))
     const replacedCount = await files.countReplaced()
