@@ -1,12 +1,14 @@
 // Deletes documents for good. With thousands of them this takes a while, so what is still to be deleted is noted on disk,
 // and the next start goes on with it.
 import { dirname, relative } from 'node:path'
+import { partition, uniq } from 'es-toolkit'
 import { Emitter } from '../../../base/emitter'
 import type { DocumentPlace } from '../../../bridge/records'
 import { appLogger, inside } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import { DocumentNotes } from './document-notes'
 import { getLibraryPath } from './files'
+import { isLibraryThereSync } from './library-presence'
 import { placeKey, removeDocument } from './remove-document'
 
 export interface ErasedDocument {
@@ -64,7 +66,12 @@ const events = new Emitter<{ erased: undefined }>()
 export const onDocumentsErased = (listener: () => void) => events.on('erased', listener)
 
 /** Deletes what the last run of the host had no time for. Documents on an unplugged drive stay noted. */
-export const eraseLeftDocuments = () => eraseDocuments(notes.readLeft())
+export async function eraseLeftDocuments(): Promise<boolean> {
+  const left = notes.readLeft()
+  const libraries = uniq(left.map(({ library }) => library)).filter(isLibraryThereSync)
+  const [reachable, others] = partition(left, ({ library }) => libraries.includes(library))
+  return (await eraseDocuments(reachable)) && !others.length
+}
 
 /** Returns whether documents in this folder of the library are still to be deleted. */
 export const isBeingErased = (library: string, folder: string): boolean =>
