@@ -56,6 +56,7 @@ test.each(serverKinds)('changes on either computer are on both after a sync thro
   await b.page.getByRole('link', { name: 'Notes' }).click()
   await b.page.getByText('Thought of A').first().waitFor()
   await b.page.getByRole('link', { name: 'Home' }).click()
+  await b.page.setViewportSize({ width: 1920, height: 950 }) // The annotations leave no room for the settings otherwise.
   await card(b.page, 'Renamed by B').click()
   await b.page.getByRole('button', { name: 'Annotate', exact: true }).click()
   await expect.poll(() => marks(b.page).count()).toBe(1)
