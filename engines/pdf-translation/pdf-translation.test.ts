@@ -166,6 +166,15 @@ describe('writing', () => {
     expect(changedArea(await pdfOf(''), monoPath).left).toBeGreaterThan(220)
   })
 
+  test('Latin letters of different looks keep their order in Arabic', async () => {
+    const content =
+      'BT /Roman 10 Tf 72 692 Td (The library opens at the 1) Tj /Bold 10 Tf (S) Tj /Roman 10 Tf ( station every day.) Tj ET'
+    const { translate, answered } = await startEngine(() => 'تفتح 1{s1}S{/s1} الآن')
+    const { monoPath } = await translate(await pdfOf(content), { targetLang: 'ar' })
+    expect(answered).toEqual(['The library opens at the 1{s1}S{/s1} station every day.'])
+    expect(squeezed(popplerText(monoPath))).toContain('1S')
+  })
+
   test('German works in an older version of Sivu, which has no library for hyphens', async () => {
     const packages = join(scratchFolder(), 'node_modules')
     mkdirSync(packages)

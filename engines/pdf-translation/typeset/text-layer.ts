@@ -19,6 +19,8 @@ import { cssFont, type Word } from './words'
 /** A line that needs wider blanks stays ragged. Wider gaps between letters would be read as blanks in a search. */
 const MAX_BLANK_STRETCH_EM = 1
 const MAX_LETTER_STRETCH_EM = 0.08
+const LATIN_WORD = /^[^\u0590-\u08ff]*[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}0-9][^\u0590-\u08ff]*$/u
+const BRACKET = /[\p{Ps}\p{Pe}]/u
 
 type Context = ReturnType<Drawing['beginPage']>
 
@@ -46,7 +48,6 @@ export class TextLayer {
       context.fillStyle = cover.color
       context.fillRect(cover.left, cover.top, widthOf(cover), heightOf(cover))
     }
-    context.direction = this.fonts.direction
     context.textAlign = 'left'
     const drawn = lines.map((line) => this.#drawLine(context, line))
     this.#drawing.endPage()
@@ -81,13 +82,27 @@ export class TextLayer {
     const size = look.size * scale
     const cuts: PlacedCut[] = []
     const links: PlacedLink[] = []
+    const widthOfWords = ([first, ...others]: readonly Word[]) =>
+      (first ? advanceOf(first) : 0) + sumBy(others, (word) => gapBefore(word) + advanceOf(word))
+    const isRightToLeft = this.fonts.direction === 'rtl'
     let offset = line.indent + (alignment === 'center' ? spare / 2 : alignment === 'end' ? spare : 0)
-    for (const run of runsOf(words)) {
-      const [first, ...others] = run as [Word, ...Word[]]
-      offset += gapBefore(first)
-      const width = advanceOf(first) + sumBy(others, (word) => gapBefore(word) + advanceOf(word))
-      const x = this.fonts.direction === 'rtl' ? part.right - offset - width : part.left + offset
+    const groups = isRightToLeft ? leftToRightGroups(words) : runsOf(words).map((run) => [run])
+    const placed = groups.flatMap((runs) => {
+      const [start, ...others] = runs.flat() as [Word, ...Word[]]
+      offset += gapBefore(start)
+      const width = widthOfWords([start, ...others])
+      let x = isRightToLeft ? part.right - offset - width : part.left + offset
       offset += width
+      return runs.map((run, at) => {
+        if (at && run[0]) x += gapBefore(run[0])
+        const place = { run, x, width: widthOfWords(run), isAlone: runs.length === 1 }
+        x += place.width
+        return place
+      })
+    })
+    for (const { run, x, width, isAlone } of placed) {
+      const [first] = run as [Word, ...Word[]]
+      context.direction = isAlone ? this.fonts.direction : 'ltr'
       const { link, color = look.color } = first.phrase ?? {}
       if (link)
         links.push({
@@ -143,4 +158,43 @@ function runsOf(words: readonly Word[]): Word[][] {
     else runs.push([word])
   }
   return runs
+}
+
+/**
+ * Divides a right-to-left line into groups, whose runs follow each other from left to right. Skia orders text of mixed
+ * directions only within a run, so Latin words and formulas of different looks that stand together need this, like "1S".
+ */
+function leftToRightGroups(words: readonly Word[]): Word[][][] {
+  const phrases: Word[][] = []
+  for (const word of words) {
+    const phrase = phrases.at(-1)
+    const previous = phrase?.at(-1)
+    if (previous && continuesLatin(previous, word)) phrase?.push(word)
+    else phrases.push([word])
+  }
+  const groups: Word[][][] = []
+  let others: Word[] = []
+  const endOthers = () => {
+    groups.push(...runsOf(others).map((run) => [run]))
+    others = []
+  }
+  for (const phrase of phrases) {
+    const runs = runsOf(phrase)
+    // A bracket can belong to one further on in the line, which Skia mirrors.
+    const hasBracket = phrase.some((word) => 'text' in word && BRACKET.test(word.text))
+    if (runs.length === 1 || hasBracket) others.push(...phrase)
+    else {
+      endOthers()
+      groups.push(runs)
+    }
+  }
+  endOthers()
+  return groups
+}
+
+/** A number belongs to the Latin word before it, but not to one that follows a blank. */
+function continuesLatin(previous: Word, word: Word): boolean {
+  const [before, after] = [previous, word].map((one) => ('text' in one ? one.text : 'x')) as [string, string]
+  const isLatin = [before, after].every((text) => LATIN_WORD.test(text))
+  return isLatin && (!word.blankWidth || /\p{L}/u.test(before))
 }
