@@ -55,8 +55,11 @@ test.each([
   expect(docxRunText(xml)).toBe(expected)
 })
 
-test('a text box, which the file holds twice, is read once', () => {
-  const box = `<w:txbxContent><w:p>${text('a')}</w:p><w:p>${text('b')}</w:p></w:txbxContent>`
-  const xml = `<w:p><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback>${text('c')}</w:p>`
-  expect(docxXmlToText(xml)).toBe('a\n\nb\n\nc\n\n')
+test('what the file holds for two versions of Word is read once', () => {
+  const both = (choice: string, fallback: string) =>
+    `<mc:AlternateContent><mc:Choice Requires="wps">${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`
+  const line = both('<w:drawing/>', '<w:pict/>')
+  const box = `<w:txbxContent><w:p>${text('a')}${line}</w:p><w:p>${text('b')}</w:p></w:txbxContent>`
+  const xml = `<w:p>${both(box, box)}${text('c')}${both('<w16se:symEx/>', text('😊'))}</w:p>`
+  expect(docxXmlToText(xml)).toBe('a\n\nb\n\nc😊\n\n')
 })

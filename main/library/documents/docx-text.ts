@@ -22,8 +22,32 @@ export function docxRunText(xml: string): string {
   return lines.filter(Boolean).join('\n')
 }
 
-/** Removes what is there a second time for older versions of Word, such as the text of a text box. */
-export const removeDuplicates = (xml: string): string => replaceElements(xml, 'mc:Fallback', () => '')
+const ALTERNATIVE = /<(\/?)mc:(AlternateContent|Fallback)(?=[\s>])[^<>]*(?<!\/)>/g
+
+/**
+ * Removes what is there a second time for older versions of Word, such as the text of a text box. An emoji can have text
+ * only for them. A text box can have such alternatives in it.
+ */
+export function removeDuplicates(xml: string): string {
+  const kept: string[] = []
+  const haveText: boolean[] = [] // For each open alternative.
+  let [end, removedDepth] = [0, 0]
+  for (const { index, 1: slash, 2: name } of xml.matchAll(ALTERNATIVE)) {
+    if (removedDepth) {
+      if (name === 'Fallback') removedDepth += slash ? -1 : 1
+      if (!removedDepth) end = index
+      continue
+    }
+    const part = xml.slice(end, index)
+    kept.push(part)
+    end = index
+    if (/<w:t[\s>]/.test(part)) haveText.fill(true)
+    if (name === 'Fallback') removedDepth = !slash && haveText.at(-1) ? 1 : 0
+    else if (slash) haveText.pop()
+    else haveText.push(false)
+  }
+  return kept.join('') + xml.slice(end)
+}
 
 /** Replaces everything that is more than a sequence of characters by its text, and removes text that was moved away. */
 function writeOut(xml: string): string {

@@ -17,7 +17,7 @@ const box = (words: string) =>
 /** Draws the body and returns the text of the page, with a line for each paragraph. */
 async function draw(body: string): Promise<string> {
   const zip = new JSZip()
-  const namespaces = ['v', 'mc', 'wp', 'a', 'pic']
+  const namespaces = ['v', 'mc', 'wp', 'a', 'pic', 'm']
     .map((prefix) => `xmlns:${prefix}="urn:${prefix}"`)
     .join(' ')
   for (const [name, xml] of Object.entries(docxEntries(body, '000000')))
@@ -80,6 +80,20 @@ test.each([
       `${run(`<w:pict><v:group><v:shape>${box('a')}</v:shape></v:group></w:pict>`)}${text('c')}${run(`<w:pict><v:rect>${box('b')}</v:rect></w:pict>`)}`,
     ),
     'a\nb\nc',
+  ],
+  [
+    'text boxes of a paragraph that begins a page',
+    paragraph(
+      `<w:pPr><w:pageBreakBefore/></w:pPr>${['a', 'b'].map((words) => run(`<w:pict><v:rect>${box(words)}</v:rect></w:pict>`)).join('')}${text('c')}`,
+    ),
+    'c\na\nb',
+  ],
+  [
+    'a formula in a link',
+    paragraph(
+      `<w:hyperlink>${text('Energy ')}<m:oMath><m:r><m:t>E</m:t></m:r></m:oMath>${text(' of gas')}</w:hyperlink>`,
+    ),
+    'Energy E of gas',
   ],
   [
     'a document with a damaged picture',

@@ -1,28 +1,29 @@
-// Content that the renderer cannot draw is removed from the file before the renderer reads it. An invisible bookmark
-// marks its place.
+// Content that the renderer cannot draw is removed from the file before the renderer reads it. An empty run marks its
+// place, because it is drawn everywhere, also in links.
+import { wordElement } from './word-elements'
 
-const ID_PREFIX = 'sivu-stand-in-'
+/** The renderer makes a class of the style's name. */
+const STYLE_PREFIX = 'sivu-stand-in-'
 
 export class StandIns {
   readonly #replacements: Element[] = []
 
-  /** Stores the replacement and returns the bookmark for it, which belongs between the runs of a paragraph. */
+  /** Stores the replacement and returns the run for it, which belongs between the other runs of a paragraph. */
   mark(source: Document, replacement: Element): Element {
-    const { namespaceURI, prefix } = source.documentElement
-    const nameOf = (name: string) => (prefix ? `${prefix}:${name}` : name)
-    const bookmark = source.createElementNS(namespaceURI, nameOf('bookmarkStart'))
-    bookmark.setAttributeNS(namespaceURI, nameOf('name'), ID_PREFIX + this.#replacements.length)
+    const style = STYLE_PREFIX + this.#replacements.length
     this.#replacements.push(replacement)
-    return bookmark
+    const properties = wordElement(source, 'rPr', {}, wordElement(source, 'rStyle', { val: style }))
+    return wordElement(source, 'r', {}, properties)
   }
 
-  /** Inserts the replacements into the drawn pages. A page header has its bookmark on every page. */
+  /** Inserts the replacements into the drawn pages. A page header has its run on every page. */
   insertInto(pages: Document) {
-    for (const bookmark of pages.querySelectorAll(`[id^="${ID_PREFIX}"]`)) {
-      const replacement = this.#replacements[Number(bookmark.id.slice(ID_PREFIX.length))]
+    const className = `docx_${STYLE_PREFIX}`
+    for (const run of pages.querySelectorAll(`[class^="${className}"]`)) {
+      const replacement = this.#replacements[Number(run.className.slice(className.length))]
       if (!replacement) continue
-      bookmark.removeAttribute('id')
-      bookmark.append(replacement.cloneNode(true)) // The paragraph's style sets the size of its spans.
+      run.removeAttribute('class')
+      run.append(replacement.cloneNode(true)) // The paragraph's style sets the size of its spans.
     }
   }
 }
