@@ -116,6 +116,35 @@ test('a document whose move was half stored at the start is in the trash when th
   expect(shelf.trash).toEqual([])
 })
 
+test('a document that was half moved at the start, and is then deleted for good elsewhere, does not return', async () => {
+  const library = createLibrary()
+  const shelf = library.shelf()
+  const [loose, filed] = shelf.files as [LibraryFileRecord, LibraryFileRecord]
+  shelf.trash = [toTrashEntry(loose)]
+  const stores = await open(library.answers)
+  await stores.session.flush()
+  shelf.files = [filed]
+  library.disk.delete('A/pdf/loose/loose.pdf')
+  await stores.session.reload()
+  await stores.session.flush()
+  expect(shelf).toMatchObject({ files: [filed], trash: [] })
+})
+
+test('a document stays in the library when the half moved folder that held it is removed later', async () => {
+  const library = createLibrary()
+  const shelf = library.shelf()
+  const [loose, filed] = shelf.files as [LibraryFileRecord, LibraryFileRecord]
+  const entry = { id: 'folder', name: '', classify: 'folders', cTime: 0, workspaceId: 'A' } as const
+  shelf.trash = [{ ...entry, originalData: folder, folders: [folder], files: [filed] }]
+  const stores = await open(library.answers)
+  await stores.session.flush()
+  const files = [loose, { ...filed, folderId: '' }]
+  Object.assign(shelf, { files, folders: [] })
+  await stores.session.reload()
+  await stores.session.flush()
+  expect(shelf).toMatchObject({ files, folders: [], trash: [] })
+})
+
 test('what another computer puts into a folder is not lost while the folder moves to the trash', async () => {
   const library = createLibrary()
   const saveIndex = vi.fn(library.answers['file.saveLibraryIndex'])

@@ -11,15 +11,11 @@ import { type MoveStep, moveStep, type WorkspaceSession } from '../session'
 import { markHandled, notLoaded } from '../workspace-list'
 import type { LibraryLists } from './library-lists'
 
-/** Whatever leaves the library after this time was deleted or moved anew. */
-const LATE_MOVE_MS = 60_000
-
 export class LibraryTrash {
   readonly #moves = new Set<Promise<void>>()
   #areDuplicatesResolved = false
   /** The entries that `#resolveDuplicates` has restored, while their documents and folders stay in the library. */
   #restoredDuplicates: TrashEntry[] = []
-  #restoredAt = 0
 
   constructor(
     private readonly host: Sivu,
@@ -28,8 +24,9 @@ export class LibraryTrash {
   ) {
     session.register({
       reload: () => {
-        this.#returnLateMoves()
+        const returning = this.#returnLateMoves()
         this.#resolveDuplicates()
+        return returning
       },
       leave: () => {
         this.#areDuplicatesResolved = false
@@ -115,24 +112,35 @@ export class LibraryTrash {
     if (this.#areDuplicatesResolved || ![files, trash, folders].every((list) => list.isOpen)) return
     this.#areDuplicatesResolved = true
     this.#restoredDuplicates = this.#inLibrary(trash.value)
-    this.#restoredAt = performance.now()
     // Nothing waits for this write. `SessionNotice` shows when it fails.
     markHandled(this.restore(this.#restoredDuplicates))
   }
 
   /**
    * Earlier versions, and programs that synchronise folders, store the lists of a move one by one. If such a move was half
-   * stored at the first load, its documents leave the library later, and would then be in no list.
+   * stored at the first load, its documents leave the library later, and would then be in no list. Those that another
+   * computer has deleted for good leave it too, but have no files any more.
    */
-  #returnLateMoves() {
+  async #returnLateMoves() {
     const { files, trash, folders } = this.lists
     if (!this.#restoredDuplicates.length || ![files, trash, folders].every((list) => list.isOpen)) return
     const live = this.#inLibrary(this.#restoredDuplicates)
-    const late = without(without(this.#restoredDuplicates, live), trash.value)
+    const gone = without(this.#restoredDuplicates, live)
     this.#restoredDuplicates = live
-    if (performance.now() - this.#restoredAt > LATE_MOVE_MS) return
+    const listed = new Set([...files.value, ...trash.value.flatMap(documentsOf)].map(({ fileId }) => fileId))
+    const late: TrashEntry[] = []
+    for (const entry of gone) {
+      const unlisted = documentsOf(entry).filter(({ fileId }) => !listed.has(fileId))
+      const lost = await this.#withFiles(unlisted)
+      if (lost.length) late.push(isFolderEntry(entry) ? { ...entry, files: lost } : entry)
+    }
     const folderIds = late.flatMap((entry) => entry.folders ?? []).map(({ folderId }) => folderId)
     if (late.length) markHandled(this.moveIn(late, new Set(folderIds)))
+  }
+
+  async #withFiles(documents: LibraryFileRecord[]): Promise<LibraryFileRecord[]> {
+    const exist = await Promise.all(documents.map((document) => this.host.file.fileExist(document)))
+    return documents.filter((_, index) => exist[index])
   }
 
   /** Returns the entries of which the library has the document, the folder, or a part of the folder's content. */
