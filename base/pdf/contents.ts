@@ -16,3 +16,6 @@ export function toParagraph(
   const label = [(authorName || owner || '').trim(), day].filter(Boolean).join(' / ')
   return label ? `${label}: ${text.trim()}` : text.trim()
 }
+
+/** Replaces halves of characters, which damaged fonts give. With one of them a PDF's whole text would be unreadable. */
+export const withWholeCharacters = (text: string) => text.replace(/\p{Surrogate}/gu, '\ufffd')

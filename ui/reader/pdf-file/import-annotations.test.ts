@@ -155,6 +155,12 @@ test.each<[change: string, record: object, page: PageAnnotation[], expected: obj
     [own('A', { contents: 'why?', author: 'Ann' })],
     [{ text: 'line', comments: [{ text: 'why?', authorName: '' }] }],
   ],
+  [
+    'left alone, though its text has half a character',
+    { text: 'x\ud835', comments: [] },
+    [own('A', { contents: 'x\ufffd' })],
+    [{ text: 'x\ud835', comments: [] }],
+  ],
   ['freed of its comments', {}, [own('A')], [{ text: 'line', comments: [] }]],
   ['given another colour', {}, [own('A', { contents, color: [1, 0, 0] })], [{ color: '#ff0000', comments }]],
   [

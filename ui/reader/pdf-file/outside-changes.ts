@@ -1,7 +1,7 @@
 // Other programs change, move and delete the annotations in the pages of an exported PDF, but not its metadata. So the
 // records in the metadata are compared with the pages, and take over what is different there.
 import { hexToRgbArray } from '../../../base/pdf/colors'
-import { getAnnotationContents, toParagraph } from '../../../base/pdf/contents'
+import { getAnnotationContents, toParagraph, withWholeCharacters } from '../../../base/pdf/contents'
 import { parseSivuAnnotationName, rectsApproximatelyEqual } from '../../../base/pdf/earlier-exports'
 import { getPositionBoundingRect, quickIntersectRect } from '../../../base/pdf/geometry'
 import {
@@ -79,7 +79,7 @@ const exportedNote = (record: AnnotationRecord) =>
   readerKinds[record.type].isTextBox ? record.text || record.comment : getAnnotationContents(record)
 
 /** Programs write line ends differently. */
-const withPlainLines = (text: string) => text.replace(/\r\n?/g, '\n').trim()
+const withPlainLines = (text: string) => withWholeCharacters(text).replace(/\r\n?/g, '\n').trim()
 const isSameText = (one: string, other: string) => withPlainLines(one) === withPlainLines(other)
 
 /**

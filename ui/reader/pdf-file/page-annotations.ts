@@ -10,7 +10,7 @@ import {
 } from '@cantoo/pdf-lib'
 import { annotationKinds, isTextMarkup, toAnnotationType } from '../../../base/pdf/annotation-kinds'
 import { getAnnotationExportColor, hexToRgbArray } from '../../../base/pdf/colors'
-import { getAnnotationContents } from '../../../base/pdf/contents'
+import { getAnnotationContents, withWholeCharacters } from '../../../base/pdf/contents'
 import { getSivuAnnotationName } from '../../../base/pdf/earlier-exports'
 import { getPositionBoundingRect, unionRects } from '../../../base/pdf/geometry'
 import { clamp, growRect, normalizeRect, normalizeRects, rectToQuadPoints } from '../../../base/pdf/rects'
@@ -240,7 +240,7 @@ const nameOf = (record: AnnotationRecord, { pageIndex }: PageOfPdf) =>
 const dateOf = ({ dateModified, dateCreated }: AnnotationRecord) =>
   literalString(dateModified || dateCreated || new Date().toISOString())
 
-const textString = (text: string | undefined) => PDFHexString.fromText(text || '')
+const textString = (text: string | undefined) => PDFHexString.fromText(withWholeCharacters(text || ''))
 
 /**
  * Returns a literal string, or a hexadecimal one for other characters, which ids and dates of imported annotations may
