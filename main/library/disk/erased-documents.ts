@@ -78,3 +78,7 @@ export const isBeingErased = (library: string, folder: string): boolean =>
   notes.all.some(
     (document) => document.library === library && dirname(placeKey(document.path)) === placeKey(folder),
   )
+
+/** Returns the ids of the documents in the library that are still to be deleted. */
+export const idsBeingErased = (library: string): (string | undefined)[] =>
+  notes.all.filter((document) => document.library === library).map(({ fileId }) => fileId)

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { FolderRecord, LibraryFileRecord } from '../../../bridge/records'
+import { noteErased } from '../disk/erased-documents'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 
@@ -54,6 +55,7 @@ test('without a last good version, documents are found in the library, and folde
   const found = addDocument('a')
   write('pdf/gone/metadata.json', JSON.stringify({ ...found, fileId: 'gone', path: '/pdf/gone/gone.pdf' }))
   write('pdf/.DS_Store', '')
+  noteErased([addDocument('erased')]) // The power failed before its files were deleted.
   write('file.json', '')
   await ask('file.repairLists')
   expect(await ask('file.getData')).toEqual([found])

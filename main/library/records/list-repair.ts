@@ -14,6 +14,7 @@ import {
   pathExists,
   putAside,
 } from '../../host'
+import { idsBeingErased } from '../disk/erased-documents'
 import { documentFolders, toLibraryRelative } from '../disk/files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { noteListed } from '../disk/unlisted-documents'
@@ -61,16 +62,17 @@ async function rebuildList(library: string, name: string): Promise<unknown[]> {
   return lastGood ?? []
 }
 
-/** Adds the documents that lie in the library, but in no list. */
+/** Adds the documents that lie in the library, but in no list. Those that the user has deleted for good don't return. */
 async function withLostDocuments(library: string, files: unknown[]): Promise<unknown[]> {
   const trash = await loadJson<unknown>(join(library, 'trash.json'), [])
-  const listed = new Set(documentsOf({ files, folders: [], trash }).map(({ fileId }) => fileId))
+  const listed = documentsOf({ files, folders: [], trash }).map(({ fileId }) => fileId)
+  const known = new Set([...listed, ...idsBeingErased(library)])
   const lost: OpenRecord[] = []
   for (const kind of documentFolders) {
     const entries = await readdir(join(library, kind), { withFileTypes: true }).catch(ifMissing)
     for (const folder of entries?.filter((entry) => entry.isDirectory()) ?? []) {
       const record = await readDocumentRecord(library, join(library, kind, folder.name))
-      if (record && !listed.has(record.fileId)) lost.push(record)
+      if (record && !known.has(record.fileId)) lost.push(record)
     }
   }
   return [...(makeHarmless('file.json', lost, []) as OpenRecord[]), ...files]
