@@ -45,3 +45,7 @@ test('reads a line once that is drawn twice, a little apart, to make it bold', (
   const copy = place('הככל').map((character) => ({ ...character, start: character.start + 0.4 }))
   expect(read([...place('הככל'), ...copy])).toBe('לככה')
 })
+
+test('reads all letters of a font without widths', () => {
+  expect(read(place('הככל').map((character) => ({ ...character, start: 0, end: 0 })))).toHaveLength(4)
+})

@@ -72,17 +72,18 @@ function toClusters<T extends PlacedCharacter>(line: readonly T[]): Cluster<T>[]
   return clusters
 }
 
-/** Relative to the height of the line. No letter is as narrow. */
-const MAX_COPY_SHIFT = 0.08
+/** Relative to the width of the character. Some fonts have no widths, and then nothing counts as a copy. */
+const MAX_COPY_SHIFT = 0.3
 
 /** Some programs draw a line twice, a little apart, to make it bold. Then each character would follow its copy. */
 function withoutCopies<T extends PlacedCharacter>(sorted: readonly Cluster<T>[]): Cluster<T>[] {
   const kept: Cluster<T>[] = []
   for (const cluster of sorted) {
     const last = kept.at(-1)
-    const shift = last ? (cluster.base.start - last.base.start) / last.base.height : 1
-    if (last?.base.text === cluster.base.text && shift < MAX_COPY_SHIFT)
-      last.isBesideBlank ||= cluster.isBesideBlank
+    const { text, start } = cluster.base
+    const isCopy =
+      last?.base.text === text && start - last.base.start < (last.base.end - last.base.start) * MAX_COPY_SHIFT
+    if (isCopy) last.isBesideBlank ||= cluster.isBesideBlank
     else kept.push(cluster)
   }
   return kept
