@@ -35,6 +35,24 @@ test('a save dialog gives one path or none; other dialogs are refused', async ()
   await expect(openDialog?.('constructor' as 'showOpenDialogSync')).rejects.toThrow('Unknown dialog')
 })
 
+test('a double click opens one dialog; another click opens the next, even if the first dialog is still open', async () => {
+  const time = vi.spyOn(performance, 'now').mockReturnValue(0)
+  onTestFinished(() => time.mockRestore())
+  let resolve = (_: string[]) => {}
+  open
+    .mockClear()
+    .mockReturnValueOnce(new Promise((answer) => (resolve = answer)))
+    .mockResolvedValue([])
+  const first = openDialog?.('showOpenDialogSync')
+  expect(await openDialog?.('showOpenDialogSync')).toBeUndefined()
+  expect(open).toHaveBeenCalledTimes(1)
+  time.mockReturnValue(5000)
+  await openDialog?.('showOpenDialogSync')
+  expect(open).toHaveBeenCalledTimes(2)
+  resolve(['/a/b.txt'])
+  expect(await first).toEqual(file('/a/b.txt', 'txt', 'b.txt'))
+})
+
 test('only what exists is opened in the system', async () => {
   expect(await openFolderDialog?.([tmpdir(), 'none', '..'])).toBe(true)
   expect(openInSystem).toHaveBeenCalledExactlyOnceWith(tmpdir())
