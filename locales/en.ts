@@ -1657,4 +1657,7 @@ export const enLocale = {
   sivu5441: 'The speech is ready',
   sivu5442: 'The file was not downloaded',
   sivu5443: "This picture can't be shown here",
+  sivu5444: 'The service is overloaded. Please try again later.',
+  sivu5445: "The service account's quota is used up. Please wait until it is renewed, or check your plan.",
+  sivu5446: "The proxy's address is not valid.",
 }

@@ -14,6 +14,7 @@ export const errorMessages = {
   diskFull: () => 'The disk is full',
   fileMissing: ({ path }: { path: string }) => `"${path}" does not exist`,
   programPartMissing: () => 'A part of the program could not be loaded',
+  proxyAddressInvalid: () => 'Invalid URL',
   proxyRefused: ({ status }: { status: number }) => `The proxy refused the connection (${status})`,
   proxyTestFailed: () => '代理测试失败',
   proxyWantsLogin: () => 'The proxy wants a user name and password, or other ones (407)',
@@ -90,9 +91,11 @@ export const errorMessages = {
   modelUnavailable: ({ model, name }: { model: string; name: string } & OfService) =>
     `Model "${model}" is currently unavailable for service "${name}".`,
   noService: () => 'No available AI service. Please configure API key and chat model first.',
+  quotaUsedUp: () => 'The quota of the service account is used up',
   requestTooLong: () => 'The request is too long for the model',
   serviceAddressInvalid: (_: OfService) => 'Invalid URL',
   serviceFailed: ({ status }: { status: number } & OfService) => `Provider request failed (${status})`,
+  serviceOverloaded: () => 'The service is overloaded',
   serviceRefused: ({ status }: { status: number } & OfService) => `Provider request failed (${status})`,
   serviceUnavailable: ({ name }: { name: string } & OfService) =>
     `Service "${name}" is currently unavailable.`,

@@ -148,7 +148,9 @@ test('a mistyped proxy is bypassed by requests, while its test says what is wron
   expect(getProxyAgent()).toBeUndefined()
   expect(await resolveProxyAgent()).toBeUndefined()
   expect(JSON.stringify(warning.mock.calls)).not.toContain('password')
-  await expect(testProxyLatency(url)).rejects.toThrow('代理测试失败: TypeError: Invalid URL')
+  const failure = await testProxyLatency(url).catch((error) => error)
+  expect(failure.message).toBe('代理测试失败: TypeError: Invalid URL')
+  expect(failure.detail).toMatchObject({ code: 'proxyAddressInvalid' })
 
   setting = custom('http', '127.0.0.1', 1)
   await expect(testProxyLatency(url)).rejects.toThrow('请求错误: request to')

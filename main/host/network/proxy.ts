@@ -90,7 +90,8 @@ export async function refreshSystemProxy(): Promise<SystemProxy | null> {
 export async function testProxyLatency(url = hostSettings().latencyTestUrl): Promise<number> {
   const start = performance.now()
   const agent = await findAgent().catch((error) => {
-    throw new CodedError('proxyTestFailed', {}, { detail: error, message: `代理测试失败: ${error}` })
+    const detail = new CodedError('proxyAddressInvalid', {})
+    throw new CodedError('proxyTestFailed', {}, { detail, message: `代理测试失败: ${error}` })
   })
   // When the proxy refuses, the agent returns its answer as if the site had sent it.
   let tunnelStatus = 200

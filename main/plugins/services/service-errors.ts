@@ -22,6 +22,14 @@ export function refusalOf(
 
 const EMPTY_BALANCE = /balance is insufficient|insufficient balance|余额不足|"code":\s*"?30001\b/i
 
+/** A limit of requests a minute is a "quota" too in some messages, but it isn't used up for long. */
+const EMPTY_QUOTA =
+  /insufficient_quota|exceeded your (?:current )?quota|quota (?:is |has been )?(?:exhausted|used up)|(?:额度|配额)(?:已?用[尽完]|不足)/i
+
+/** Some services send this status only when they are overloaded, others say so beside another one. */
+const OVERLOADED_STATUS = 529
+const OVERLOADED = /overloaded|过载/i
+
 /** Services have many different messages for a request that is longer than the model allows. */
 const TOO_LONG = new RegExp(
   [
@@ -44,6 +52,10 @@ const TOO_LONG = new RegExp(
 function refusal(status: number, answer: string, options: { detail: string; message: string }): CodedError {
   if (status === 401) return new CodedError('keyRefused', {}, options)
   if (status === 403 && EMPTY_BALANCE.test(answer)) return new CodedError('balanceTooLow', {}, options)
+  if ([402, 403, 429].includes(status) && EMPTY_QUOTA.test(answer))
+    return new CodedError('quotaUsedUp', {}, options)
+  if (status === OVERLOADED_STATUS || ((status === 429 || status >= 500) && OVERLOADED.test(answer)))
+    return new CodedError('serviceOverloaded', {}, { message: options.message }) // Its own words say no more.
   // A rate limit counts the tokens of a minute, which may be "too many" too.
   if (status === 413 || (status !== 429 && TOO_LONG.test(answer)))
     return new CodedError('requestTooLong', {}, options)
@@ -56,7 +68,11 @@ export function errorInAnswer(payload: Record<string, unknown>): Error | undefin
   // Some services send this refusal without an `error` field. Others add "Success" to each piece of an answer.
   if (words && TOO_LONG.test(JSON.stringify([payload.error, payload.code, words])))
     return new CodedError('requestTooLong', {}, { detail: shorten(words, MAX_WORDS_CHARS) })
-  return payload.error ? new Error(words || JSON.stringify(payload.error)) : undefined
+  if (!payload.error) return undefined
+  const message = words || JSON.stringify(payload.error)
+  return OVERLOADED.test(JSON.stringify(payload.error))
+    ? new CodedError('serviceOverloaded', {}, { message })
+    : new Error(message)
 }
 
 function wordsOf(answer: string): string {
