@@ -10,11 +10,14 @@ interface EditableNameProps {
   onRenaming(isRenaming: boolean): void
   /** Without this the name cannot be changed. */
   onSave?(name: string): void
+  /** Not for documents, which many people open with a double click. */
+  changesOnDoubleClick?: boolean
   canBeEmpty?: boolean
 }
 
 /** The name of a folder or document in its row, or the field in which it is changed. */
-export function EditableName({ name, isRenaming, onRenaming, onSave, canBeEmpty }: EditableNameProps) {
+export function EditableName({ name, isRenaming, onRenaming, onSave, ...options }: EditableNameProps) {
+  const { changesOnDoubleClick, canBeEmpty } = options
   const t = useText()
   if (isRenaming && onSave) {
     const finish = (changed?: string) => {
@@ -40,7 +43,11 @@ export function EditableName({ name, isRenaming, onRenaming, onSave, canBeEmpty 
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a second way for the pointer; there is a key and a menu entry
-    <span className={css.name} onDoubleClick={onSave && startRenaming} {...titleWhenCut}>
+    <span
+      className={css.name}
+      onDoubleClick={onSave && changesOnDoubleClick ? startRenaming : undefined}
+      {...titleWhenCut}
+    >
       {name || t('sivu106', '未命名')}
     </span>
   )

@@ -33,6 +33,7 @@ export function FolderButton({ folder, place, onSave, ref, children, ...props }:
         isRenaming={isRenaming}
         onSave={onSave}
         onRenaming={setRenaming}
+        changesOnDoubleClick
         canBeEmpty
       />
       {children}

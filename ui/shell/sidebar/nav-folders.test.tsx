@@ -93,3 +93,10 @@ test('there is no third level of folders, and nothing is dropped where it is', a
   await screen.findByText(/Only one level of subfolders/)
   expect(places()).toEqual(before)
 })
+
+test('a double click changes the name of a folder, but only opens a document', () => {
+  fireEvent.doubleClick(screen.getByText('Loose'))
+  expect(screen.queryByRole('textbox')).toBeNull()
+  fireEvent.doubleClick(screen.getByText('Optics'))
+  expect(screen.getByRole('textbox', { name: 'Rename' })).toBeTruthy()
+})
