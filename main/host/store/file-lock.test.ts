@@ -12,7 +12,7 @@ import { hostname, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { withFileLock } from './file-lock'
+import { withFileLock, withFileLocks } from './file-lock'
 import { lockPath } from './place-file'
 
 vi.mock('node:fs/promises', async (original) => {
@@ -38,6 +38,17 @@ test.each([
   await withFileLock(path, async () => expect(existsSync(lockPath(path))).toBe(true))
   expect(performance.now() - started).toBeGreaterThanOrEqual(least)
   expect(existsSync(lockPath(path))).toBe(false)
+})
+
+test('the locks that a crashed computer has left on several files are taken over at the same time', async () => {
+  const paths = ['a', 'b', 'c'].map((name) => `${createPath()}.${name}`)
+  for (const path of paths) writeFileSync(lockPath(path), `${hostname()}-2 1`)
+  const started = performance.now()
+  await withFileLocks(paths, async () => {
+    for (const path of paths) expect(existsSync(lockPath(path))).toBe(true)
+  })
+  expect(performance.now() - started).toBeLessThan(10_000)
+  for (const path of paths) expect(existsSync(lockPath(path))).toBe(false)
 })
 
 test('a lock that names no owner is soon taken over, and so is a lock of that lock', async () => {

@@ -54,13 +54,24 @@ export async function withFileLock<T>(
  * Locks several files at once. Hosts that lock the same files must name them in the same order, or they could wait for
  * each other for ever.
  */
-export function withFileLocks<T>(
+export async function withFileLocks<T>(
+  paths: readonly string[],
+  work: (requireLocks: () => Promise<void>) => Promise<T>,
+): Promise<T> {
+  // A computer that has crashed here leaves all of its locks. Waiting for one after the other would add up the times.
+  const locks = await Promise.all(paths.map((path) => stat(lockPath(path)).catch(() => undefined)))
+  const locked = paths.filter((_, index) => locks[index])
+  if (locked.length > 1) await Promise.all(locked.map((path) => withFileLock(path, async () => {})))
+  return lockInOrder(paths, work)
+}
+
+function lockInOrder<T>(
   [path, ...others]: readonly string[],
   work: (requireLocks: () => Promise<void>) => Promise<T>,
 ): Promise<T> {
   if (path === undefined) return work(async () => {})
   return withFileLock(path, (requireLock) =>
-    withFileLocks(others, (requireOthers) =>
+    lockInOrder(others, (requireOthers) =>
       work(async () => {
         await requireLock()
         await requireOthers()
