@@ -312,7 +312,7 @@ test('a restore on a new computer puts the default library in place of the unuse
 
   const library = new Folder(defaultLibraryPath())
   const unused = { ...old, workspaceId: 'unused', path: library.path }
-  library.write({ 'tags.json': [] })
+  library.write({ 'tags.json': [], '.tags.json.last-good': [] })
   userData.write({ 'SivuData/workspace/workspace.json': [unused] })
   await restoreBackup(backup.path)
   expect(library.text('pdf/a/a.pdf')).toBe('id0')

@@ -13,6 +13,7 @@ import {
 } from '../../host'
 import { isLibraryThere } from '../disk/library-presence'
 import { isPlaceForChosenLibrary, isPlaceForLibrary } from '../foreign/library-place'
+import { isLastGoodCopy } from '../lists/last-good'
 import { isLibraryList } from '../lists/library-lists'
 
 interface Workspaces {
@@ -65,7 +66,7 @@ const EMPTY_LIST = /^\s*(null|\[\s*\]|\{\s*\})\s*$/
 export async function isDefaultLibraryUnused(): Promise<boolean> {
   const library = defaultLibraryPath()
   const names = (await readdir(library).catch(ifMissing)) ?? []
-  for (const name of names.filter((one) => !isUnplacedFile(one)))
+  for (const name of names.filter((one) => !isUnplacedFile(one) && !isLastGoodCopy(one)))
     if (!isLibraryList(name) || !EMPTY_LIST.test(await readFile(join(library, name), 'utf8'))) return false
   return true
 }

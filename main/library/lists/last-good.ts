@@ -8,6 +8,8 @@ import { isLibraryList } from './library-lists'
 /** The leading dot keeps the copy out of syncs, and the ending keeps imports from taking it for another list. */
 const copyPath = (list: string) => join(dirname(list), `.${basename(list)}.last-good`)
 
+export const isLastGoodCopy = (name: string) => /^\..+\.json\.last-good$/.test(name)
+
 /** `content` must have been read or written without an error. Other files than the lists of a library get no copy. */
 export async function keepLastGood(path: string, content: Buffer): Promise<void> {
   const isInRoot = readWorkspaceList().some((workspace) => workspace.path === dirname(path))

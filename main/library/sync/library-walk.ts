@@ -6,6 +6,7 @@ import { partition, uniq } from 'es-toolkit'
 import { isBeingErased } from '../disk/erased-documents'
 import { ensureFolderIn } from '../disk/files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
+import { isLastGoodCopy } from '../lists/last-good'
 import { isLibraryList } from '../lists/library-lists'
 import { CueTranslations } from './cue-translations'
 import { INDEX_NAMES, LibraryIndex } from './library-index'
@@ -145,8 +146,8 @@ const holdsRecord = (entries: ReadonlyMap<string, unknown>) =>
 
 const isHiddenFile = (name: string) => name.startsWith('.')
 
-/** The names of incomplete files on either side, of damaged files that were put aside, and of last good versions. */
-const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged(-[0-9a-f]+)?$|^\..+\.json\.last-good$/
+/** The names of incomplete files on either side, and of damaged files that were put aside. */
+const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged(-[0-9a-f]+)?$/
 
 /**
  * The uncompressed copy of a recording for speech recognition, which is larger than the original and can be made again.
@@ -158,6 +159,7 @@ function isOwnFile(path: string, name: string): boolean {
   return (
     [REPLACED_FOLDER, BUNDLE_NAME, LOCK_NAME, DOWNLOAD_NAME].includes(path.toLowerCase()) ||
     TEMPORARY_NAME.test(name) ||
+    isLastGoodCopy(name) ||
     RECOGNITION_COPY.test(path)
   )
 }
