@@ -231,6 +231,27 @@ describe('writing', () => {
     }
   })
 
+  test('links to two files beside the paper still lead to both', async () => {
+    const source = await pdfOf(
+      'BT /Roman 10 Tf 72 692 Td (Read the first guide and the other guide today.) Tj ET',
+    )
+    const document = await PDFDocument.load(readFileSync(source))
+    const links = ['first', 'other'].map((word) => {
+      const { x } = placeOf(source, word)
+      const A = { S: 'GoToR', F: PDFString.of(`${word}.pdf`), D: [0, 'Fit'] }
+      return document.context.obj({ Type: 'Annot', Subtype: 'Link', Rect: [x, 690, x + 18, 700], A })
+    })
+    document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj(links))
+    writeFileSync(source, await document.save())
+    const { translate } = await startEngine(() => 'Lies {s1}eins{/s1} und {s2}zwei{/s2}.')
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    const { node } = (await PDFDocument.load(readFileSync(monoPath))).getPage(0)
+    const targets = (node.Annots()?.asArray() ?? []).map((entry) =>
+      String(node.context.lookup(entry, PDFDict).lookup(PDFName.of('A'), PDFDict).get(PDFName.of('F'))),
+    )
+    expect(targets).toEqual(['(first.pdf)', '(other.pdf)'])
+  })
+
   test('a displayed formula moves with the text around it, whole', async () => {
     const lines = Array(3).fill('The whales of the northern sea sing their songs through the winter, and')
     const formula = textAt(250, 250, 'a + b = g', 'Symbol') + textAt(400, 250, '(2)')

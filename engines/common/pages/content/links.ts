@@ -7,10 +7,13 @@ import { type Box, holdsCenterOf, toBox, transformBox } from '../box'
 import type { Glyph, Link } from '../model'
 
 interface LinkRecord {
+  id: string
   subtype: string
   rect: Rect
   quadPoints?: ArrayLike<number> | null
   url?: string
+  /** The address as the file has it, also where it only names a file beside this one. */
+  unsafeUrl?: string
   dest?: unknown
   action?: unknown
 }
@@ -22,7 +25,8 @@ export async function addLinks(page: PDFPageProxy, matrix: Matrix, glyphs: reado
   const links = new Map<string, Link>()
   for (const record of (await page.getAnnotations()) as LinkRecord[]) {
     if (record.subtype !== 'Link') continue
-    const target = JSON.stringify([record.url, record.dest, record.action])
+    const { id, unsafeUrl, dest, action } = record
+    const target = JSON.stringify(unsafeUrl || dest || action ? [unsafeUrl, dest, action] : id)
     const link: Link = links.get(target) ?? { rect: record.rect, url: record.url }
     links.set(target, link)
     const boxes = areasOf(record).map((area) => transformBox(area, matrix))
