@@ -231,16 +231,20 @@ describe('writing', () => {
     }
   })
 
-  test('links to two files beside the paper still lead to both', async () => {
+  test('links to two files beside the paper still lead to both, and a damaged one does no harm', async () => {
     const source = await pdfOf(
       'BT /Roman 10 Tf 72 692 Td (Read the first guide and the other guide today.) Tj ET',
     )
     const document = await PDFDocument.load(readFileSync(source))
+    const link = (name: string, Rect: (number | null)[]) => {
+      const A = { S: 'GoToR', F: PDFString.of(`${name}.pdf`), D: [0, 'Fit'] }
+      return document.context.obj({ Type: 'Annot', Subtype: 'Link', Rect, A })
+    }
     const links = ['first', 'other'].map((word) => {
       const { x } = placeOf(source, word)
-      const A = { S: 'GoToR', F: PDFString.of(`${word}.pdf`), D: [0, 'Fit'] }
-      return document.context.obj({ Type: 'Annot', Subtype: 'Link', Rect: [x, 690, x + 18, 700], A })
+      return link(word, [x, 690, x + 18, 700])
     })
+    links.push(link('damaged', [null, 690, 90, 700]))
     document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj(links))
     writeFileSync(source, await document.save())
     const { translate } = await startEngine(() => 'Lies {s1}eins{/s1} und {s2}zwei{/s2}.')
@@ -249,7 +253,7 @@ describe('writing', () => {
     const targets = (node.Annots()?.asArray() ?? []).map((entry) =>
       String(node.context.lookup(entry, PDFDict).lookup(PDFName.of('A'), PDFDict).get(PDFName.of('F'))),
     )
-    expect(targets).toEqual(['(first.pdf)', '(other.pdf)'])
+    expect(targets).toEqual(['(damaged.pdf)', '(first.pdf)', '(other.pdf)'])
   })
 
   test('a displayed formula moves with the text around it, whole', async () => {

@@ -1,5 +1,5 @@
 // Moves the links of translated text to the words that translate theirs.
-import { PDFArray, PDFDict, type PDFDocument, PDFName, type PDFObject } from '@cantoo/pdf-lib'
+import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject } from '@cantoo/pdf-lib'
 import { inverseTransform } from '../../../base/pdf/geometry'
 import { type Box, holdsCenterOf, toBox, transformBox } from '../../common/pages/box'
 import { glyphsOf } from '../../common/pages/layout/roles'
@@ -57,16 +57,16 @@ export class LinkMover {
   }
 }
 
+/** Returns undefined for a damaged annotation, which stays as it is. */
 function areaOf(annotation: PDFDict): Box | undefined {
   const rect = annotation.lookup(RECT)
-  if (!(rect instanceof PDFArray) || rect.size() !== 4) return undefined
+  const isWhole =
+    rect instanceof PDFArray &&
+    rect.size() === 4 &&
+    rect.asArray().every((_, at) => rect.lookup(at) instanceof PDFNumber)
+  if (!isWhole) return undefined
   const { x, y, width, height } = rect.asRectangle()
-  return toBox([
-    Math.min(x, x + width),
-    Math.min(y, y + height),
-    Math.max(x, x + width),
-    Math.max(y, y + height),
-  ])
+  return { left: x, top: y, right: x + width, bottom: y + height }
 }
 
 const isSameArea = (a: Box, b: Box) =>
