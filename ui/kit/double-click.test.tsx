@@ -3,7 +3,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import '../dev/test-dom'
-import { Dialog, ignoreStrayDoubleClicks, KitProvider } from '.'
+import { ActionMenu, Dialog, ignoreStrayDoubleClicks, KitProvider } from '.'
 
 afterEach(cleanup)
 
@@ -65,6 +65,21 @@ test('the second half of a double click does nothing to a page or dialog that th
   expect(summarize).toHaveBeenCalledTimes(2)
   click(inside, 1)
   expect(summarize).toHaveBeenCalledTimes(3)
+})
+
+test('a double click opens a menu, and another click closes it', async () => {
+  const actions = [{ icon: () => null, text: 'Rename' }] as never
+  render(
+    <KitProvider env="test">
+      <ActionMenu actions={actions} />
+    </KitProvider>,
+  )
+  const button = screen.getByRole('button', { name: 'More' })
+  click(button, 1)
+  click(button, 2)
+  expect(button.getAttribute('aria-expanded')).toBe('true')
+  click(button, 1)
+  expect(button.getAttribute('aria-expanded')).toBe('false')
 })
 
 test('a frame drops the second half of a double click on what has covered it, not that of its own', () => {
