@@ -125,11 +125,11 @@ test('typographic signs are replaced while the user types, but not in formulas',
   expect(blocks()).toEqual(['titleHeading T', 'paragraph © $f(c)$ # ##'])
 })
 
-test('asterisks make text bold behind a Chinese character, and not within a word', () => {
+test('asterisks, but no underscores, mark text behind a Chinese character, and not within a word', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
-  type('这是**重点**和a**b**')
-  expect(editor.getHTML()).toContain('这是<strong>重点</strong>和a**b**')
+  type('这是**重点**和a**b**和_c_')
+  expect(editor.getHTML()).toContain('这是<strong>重点</strong>和a**b**和_c_')
 })
 
 test('the table with the caret has a handle for each row and column', () => {
