@@ -125,6 +125,13 @@ test('typographic signs are replaced while the user types, but not in formulas',
   expect(blocks()).toEqual(['titleHeading T', 'paragraph © $f(c)$ # ##'])
 })
 
+test('a formula behind a price stays as it is typed', () => {
+  edit(title(''), paragraph())
+  editor.commands.focus('end')
+  type('价格$20，公式$x^2$，$$ y^2 $$和5^2')
+  expect(editor.getText()).toContain('价格$20，公式$x^2$，$$ y^2 $$和5²')
+})
+
 test('asterisks, but no underscores, mark text behind a Chinese character, and not within a word', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)

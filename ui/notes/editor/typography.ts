@@ -1,6 +1,7 @@
 import { InputRule } from '@tiptap/core'
 import Typography from '@tiptap/extension-typography'
 import type { EditorState } from '@tiptap/pm/state'
+import { FORMULA } from '../../rich-text'
 
 /** Replaces quotes, arrows and the like while the user types, except in formulas. */
 export const TextTypography = Typography.extend({
@@ -15,7 +16,13 @@ export const TextTypography = Typography.extend({
   },
 })
 
+/** Whether the text before the position would end with a formula if that was closed there. */
 function isFormulaOpen({ doc }: EditorState, position: number): boolean {
   const { parent, parentOffset } = doc.resolve(position)
-  return parent.textBetween(0, parentOffset, undefined, '\ufffc').split('$').length % 2 === 0
+  const before = parent.textBetween(0, parentOffset, undefined, '\ufffc')
+  return ['x$', 'x$$'].some((end) => {
+    const text = before + end
+    const last = [...text.matchAll(FORMULA)].at(-1)
+    return last !== undefined && last.index + last[0].length === text.length
+  })
 }
