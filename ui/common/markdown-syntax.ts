@@ -4,6 +4,7 @@ import type { Code, Construct, Extension, State, TokenizeContext } from 'microma
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkCjkStrikethrough from 'remark-cjk-friendly-gfm-strikethrough'
 import remarkGfm from 'remark-gfm'
+import { isSentence } from './address-end'
 
 declare module 'micromark-util-types' {
   interface TokenTypeMap {
@@ -86,17 +87,6 @@ const isBeginning = (text: string) =>
   BEGINNINGS.some((one) => one.startsWith(text.toLowerCase()) || text.toLowerCase().startsWith(one))
 
 const HAS_HOST = /^(?:https?:\/\/|www\.)[^/]/i
-
-const SIGN = /[\u2014\u2018-\u201d\u2026\u3000-\u303f\uff00-\uff65]/
-const LETTER = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
-
-/** Addresses can contain such letters, but hardly ever in the middle of a word or directly behind the host. */
-function isSentence(character: string, before: string): boolean {
-  if (SIGN.test(character)) return true
-  if (!LETTER.test(character)) return false
-  if (/[a-z\d]$|^(?:https?:\/\/)?[^/]+\/$/i.test(before)) return true
-  return /\p{Script=Hiragana}/u.test(character) && /[^/]\/$/.test(before) && !before.endsWith('/wiki/')
-}
 
 /** Removes signs at the end that belong to the sentence, such as a bracket that was opened before the address. */
 function withoutTrail(text: string): string {

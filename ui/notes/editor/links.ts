@@ -1,4 +1,5 @@
 import { Link } from '@tiptap/extension-link'
+import { containsSentence } from '../../common/address-end'
 
 /** A click selects the whole text of a link, so that the menu for selected text can change or open its address. */
 export const Links = Link.extend({
@@ -11,4 +12,9 @@ export const Links = Link.extend({
       },
     }
   },
-}).configure({ openOnClick: false, enableClickSelection: true, defaultProtocol: 'https' })
+}).configure({
+  openOnClick: false,
+  enableClickSelection: true,
+  defaultProtocol: 'https',
+  shouldAutoLink: (address) => !containsSentence(address) && Link.options.shouldAutoLink(address),
+})

@@ -132,6 +132,14 @@ test('a formula behind a price stays as it is typed', () => {
   expect(editor.getText()).toContain('价格$20，公式$x^2$，$$ y^2 $$和5²')
 })
 
+test('a typed address becomes a link, but not with the sentence behind it', () => {
+  edit(title(''), paragraph())
+  editor.commands.focus('end')
+  type('https://a.example/b。次 https://a.example/wiki/数学 a.example ')
+  const links = [...editor.view.dom.querySelectorAll('a')].map((link) => link.textContent)
+  expect(links).toEqual(['https://a.example/wiki/数学'])
+})
+
 test('asterisks, but no underscores, mark text behind a Chinese character, and not within a word', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
