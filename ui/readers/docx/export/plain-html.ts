@@ -1,6 +1,6 @@
 // Converts the pages, as they are shown, to HTML for the host's DOCX writer. The writer reads tags and a few inline
 // styles but no classes, and takes white space between blocks for an empty paragraph.
-import { countBy, maxBy } from 'es-toolkit'
+import { countBy, maxBy, sumBy } from 'es-toolkit'
 import { TRANSLATED_CLASS } from '../doc-paragraphs'
 import type { DocStructure, RenderedDocx } from '../render-docx'
 import { type BodyFont, fontOf, hexColor, inlineHtml, pixels, styleAttribute } from './inline-html'
@@ -11,6 +11,8 @@ const MAX_BUSY_MS = 30 // Converting a long document takes seconds, in which the
 const MAX_HEADING_LEVEL = 6
 const MAX_FONT_SAMPLES = 200
 const TEXT_WIDTH_PX = 576 // between the margins that the writer gives its pages
+/** What the writer puts beside the text of each cell, and a little more for fonts that are wider in Word. */
+const CELL_MARGINS_PX = 28
 const ALIGNMENTS = new Set(['center', 'right', 'justify'])
 
 export async function toPlainHtml({ wrapper, ...structure }: RenderedDocx): Promise<string> {
@@ -93,7 +95,13 @@ class BlockConverter {
   }
 
   async #table(table: HTMLTableElement): Promise<string> {
-    const widthShare = Math.min(table.offsetWidth, TEXT_WIDTH_PX) / table.offsetWidth
+    const { offsetWidth } = table
+    const widthShare = Math.min(offsetWidth, TEXT_WIDTH_PX) / offsetWidth
+    // A table that is only as wide as its text has to grow by these margins, or its words would be cut in two.
+    const columns = Math.max(
+      ...[...table.rows].map(({ cells }) => sumBy([...cells], ({ colSpan }) => colSpan)),
+    )
+    const margins = Math.min(CELL_MARGINS_PX, Math.max(0, TEXT_WIDTH_PX - offsetWidth) / columns)
     let rows = ''
     let hasBorders = hasBorder(getComputedStyle(table))
     for (const row of table.rows) {
@@ -105,7 +113,7 @@ class BlockConverter {
         const spans = spanAttribute('colspan', cell.colSpan) + spanAttribute('rowspan', cell.rowSpan)
         const look = styleAttribute({
           'background-color': hexColor(style.backgroundColor),
-          width: widthShare > 0 && `${Math.round(cell.offsetWidth * widthShare)}px`,
+          width: widthShare > 0 && `${Math.round(cell.offsetWidth * widthShare + cell.colSpan * margins)}px`,
         })
         cells += `<td${spans}${look}>${await this.childrenOf(cell)}</td>`
       }
