@@ -50,9 +50,10 @@ const app = shareApp({
 
 test.each(styles)('the style $name is burned as the player shows it', async ({ name }) => {
   const { page } = app()
+  await page.setViewportSize({ width: 1600, height: 816 }) // With less room beside a film, the sidebar is folded.
+  await page.locator('#main-siderbar').getByText(name, { exact: true }).click()
   // In this window the player shows each pixel of the video as one of the screen.
   await page.setViewportSize({ width: 1328, height: 816 })
-  await page.locator('#main-siderbar').getByText(name, { exact: true }).click()
   const video = page.locator(`video[src*="${name}"]`)
   await video.dblclick()
   await expect.poll(() => video.boundingBox()).toMatchObject({ width: 1280, height: 720 })
