@@ -105,8 +105,10 @@ test('a Whisper model is downloaded on the screen, moved, used and deleted', asy
 
 test('an hour is sent to the model of a service in pieces', async () => {
   await addServiceModels('Speech recognition', 'timed')
+  // Each minute begins with another sound, because the service is asked only once about equal pieces.
+  const minutes = Array.from({ length: 60 }, (_, minute) => buzz(60).fill(Buffer.from([0, minute]), 0, 3200))
   const { transcription } = await transcribe(app(), {
-    inputFile: recording(3600),
+    inputFile: writeRecording(join(newFolder(), 'hour.wav'), minutes),
     modelId: 'service:own:timed',
   })
   expect((await service.log()).map(({ auth }) => auth)).toEqual(Array(7).fill('Bearer sk-4711'))
