@@ -2,7 +2,7 @@
 import { escape as escapeHtml } from 'es-toolkit'
 import { isUnspaced } from '../common/pages/text/characters'
 import type { ConvertedPage, Item } from './items'
-import { entryMarkdown, headingMarkdown, inlineMarkdown } from './markdown'
+import { entryMarkdown, headingMarkdown, inlineMarkdown, itemMarkdown } from './markdown'
 
 export const toContentList = (pages: readonly ConvertedPage[]) =>
   pages.flatMap(({ index, items }) =>
@@ -32,19 +32,15 @@ function fieldsOf(item: Item) {
   switch (item.type) {
     case 'heading':
       return { type: 'text', text: headingMarkdown(item.spans), text_level: item.level }
+    // The view translates only texts, so entries of lists and footnotes are texts of their own.
     case 'paragraph':
-      return { type: 'text', text: inlineMarkdown(item.spans) }
+    case 'listItem':
     case 'footnote':
-      return { type: 'page_footnote', text: inlineMarkdown(item.spans) }
+      return { type: 'text', text: itemMarkdown(item) }
     case 'pageNumber':
       return { type: 'page_number', text: inlineMarkdown(item.spans) }
-    case 'list':
     case 'references':
-      return {
-        type: 'list',
-        sub_type: item.type === 'list' ? 'text' : 'ref_text',
-        list_items: item.entries.map(entryMarkdown),
-      }
+      return { type: 'list', sub_type: 'ref_text', list_items: item.entries.map(entryMarkdown) }
     case 'code':
       return { type: 'code', code_body: item.code, code_caption: [] }
     case 'formula':

@@ -20,7 +20,8 @@ export interface ListEntry {
 export type ItemContent =
   | { type: 'paragraph' | 'footnote' | 'pageNumber'; spans: Span[] }
   | { type: 'heading'; spans: Span[]; look: HeadingLook; level: number }
-  | { type: 'list' | 'references'; entries: ListEntry[] }
+  | ({ type: 'listItem' } & ListEntry)
+  | { type: 'references'; entries: ListEntry[] }
   | { type: 'code'; code: string }
   | { type: 'figure' | 'table' | 'formula'; picture: string; caption?: Span[]; cells?: string[][] }
 
@@ -48,8 +49,8 @@ export class ItemCollector {
       if (block.kind === 'runningHead' || paired.has(block)) continue
       const item = { ...contentOf(block, pictures.get(block), captions.get(block)), ...placeOf(block, frame) }
       const open = this.#open
-      const isSameList = open === items.at(-1) && 'entries' in item && open?.type === item.type
-      if (open && (block.continues || isSameList)) {
+      const areReferences = open === items.at(-1) && 'entries' in item && open?.type === item.type
+      if (open && (block.continues || areReferences)) {
         extendItem(open, item, block)
         if (items.includes(open)) extendPlace(open, item)
         continue
@@ -95,7 +96,7 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
     case 'heading':
       return { type: 'heading', spans, look: lookOf(block), level: 1 }
     case 'listItem':
-      return { type: 'list', entries: [{ marker, spans }] }
+      return { type: 'listItem', marker, spans }
     case 'reference':
       return { type: 'references', entries: [{ marker, spans }] }
     case 'code':

@@ -8,10 +8,15 @@ import type { Item, ListEntry } from './items'
  * within a word is harmless, and escaping it would break addresses.
  */
 const INLINE_SYNTAX = /[\\`*<$~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\](?=[(:])|(?<=\[)\^|&(?=#?\w+;)/gu
+const LIST_ENTRY = /^(?:-|\d+[.)]) /
 const BLOCK_SYNTAX = /^[#>+=-]|(?<=^\d{1,9})[.)](?=\s|$)/
 
-export const toMarkdown = (items: readonly Item[]) =>
-  `${items.map(itemMarkdown).filter(Boolean).join('\n\n')}\n`
+export function toMarkdown(items: readonly Item[]): string {
+  const blocks = items.map(itemMarkdown).filter(Boolean)
+  const isWithinList = (at: number) =>
+    [blocks[at], blocks[at + 1]].every((text = '') => LIST_ENTRY.test(text))
+  return blocks.map((text, at) => (isWithinList(at) ? text : `${text}\n`)).join('\n')
+}
 
 /** Keeps inline code, and bold words at the start of a paragraph. */
 export function inlineMarkdown(spans: readonly Span[]): string {
@@ -24,11 +29,15 @@ export function inlineMarkdown(spans: readonly Span[]): string {
 export const headingMarkdown = (spans: readonly Span[]) =>
   escapeText(textOfSpans(spans)).replace(/(?<=\s)#+$/, '\\$&')
 
-/** Returns the text of an entry with its number or letter, for lists that are written with bullets. */
-export const entryMarkdown = ({ marker, spans }: ListEntry) =>
-  inlineMarkdown(/[\p{L}\p{N}]/u.test(marker) ? [{ text: `${marker} `, style: 'plain' }, ...spans] : spans)
+/** Returns an entry as a paragraph, with its number or letter as text. */
+export const entryMarkdown = (entry: ListEntry) =>
+  inlineMarkdown(
+    hasLabel(entry) ? [{ text: `${entry.marker} `, style: 'plain' }, ...entry.spans] : entry.spans,
+  )
 
-function itemMarkdown(item: Item): string {
+const hasLabel = ({ marker }: ListEntry) => /[\p{L}\p{N}]/u.test(marker)
+
+export function itemMarkdown(item: Item): string {
   switch (item.type) {
     case 'pageNumber':
       return ''
@@ -38,8 +47,8 @@ function itemMarkdown(item: Item): string {
       return inlineMarkdown(item.spans)
     case 'footnote':
       return `> ${inlineMarkdown(item.spans)}`
-    case 'list':
-      return item.entries.map(listLine).join('\n')
+    case 'listItem':
+      return listEntryMarkdown(item)
     case 'references':
       return item.entries.map(entryMarkdown).join('\n\n')
     case 'code': {
@@ -56,10 +65,12 @@ function itemMarkdown(item: Item): string {
   }
 }
 
-const listLine = (entry: ListEntry) =>
-  /^\d+[.)]$/.test(entry.marker)
-    ? `${entry.marker} ${inlineMarkdown(entry.spans)}`
-    : `- ${entryMarkdown(entry)}`
+/** Markdown has no lists with numbers like "(a)", and a bullet in front of one would be a second mark. */
+function listEntryMarkdown(entry: ListEntry): string {
+  const { marker, spans } = entry
+  if (/^\d+[.)]$/.test(marker)) return `${marker} ${inlineMarkdown(spans)}`
+  return hasLabel(entry) ? entryMarkdown(entry) : `- ${inlineMarkdown(spans)}`
+}
 
 function tableMarkdown([head = [], ...body]: string[][]): string {
   const row = (cells: string[]) =>

@@ -106,6 +106,27 @@ describe('reading order and blocks', () => {
     expect((await convertPages(content)).markdown).toBe(`${expected}\n`)
   })
 
+  test('entries of lists and footnotes are texts, which the reading view translates, each with its own place', async () => {
+    const entries = textAt(72, 200, ['1. Hoist the sail', '2. Steer north', '- Wait for wind', '(a) Sing'])
+    const footnote = ruleAt(72, 180, 690) + textAt(72, 700, '1 A sail is a large piece of cloth.', 'Roman', 8)
+    const { items, layout, markdown } = await convertPages(
+      textAt(72, 150, ['The crew has three things to do on this fine morning of the spring.']) +
+        entries +
+        footnote,
+    )
+    expect(items.map(({ type, text }) => [type, text])).toEqual([
+      ['text', 'The crew has three things to do on this fine morning of the spring.'],
+      ['text', '1. Hoist the sail'],
+      ['text', '2. Steer north'],
+      ['text', '- Wait for wind'],
+      ['text', '(a) Sing'],
+      ['text', '> 1 A sail is a large piece of cloth.'],
+    ])
+    expect(markdown).toContain('\n1. Hoist the sail\n2. Steer north\n- Wait for wind\n\n(a) Sing\n\n> 1 A')
+    const tops = layout[0]?.para_blocks.map(({ bbox }) => bbox[1] ?? 0) ?? []
+    expect(new Set(tops).size).toBe(6)
+  })
+
   test('a table gets its cells and its caption, and a formula becomes a picture', async () => {
     const table = [
       ruleAt(72, 300, 200),

@@ -12,6 +12,9 @@ import {
   type TranslationFields,
 } from './parse-item'
 
+/** Some converters escape the number of a list's entry, which would then read as text. */
+const LIST_NUMBER = /^(\d{1,9})\\?([.)])(?=\s)/
+
 /** `translations` are keyed by the position of their item. Pages are separated by a horizontal rule. */
 export function convertJSONToMarkdown(
   items: ParseItem[],
@@ -79,7 +82,10 @@ function buildPageMetaMarkdown(item: ItemContent & { type: 'page_meta' }): strin
 function buildListMarkdown(entries: string[], subType: string | undefined): string {
   const lines = normalizeLines(entries)
   const isReferences = subType === 'ref_text' || lines.every((line) => /^\[\d+\]/.test(line))
-  return isReferences ? lines.join('\n\n') : lines.map((line) => `- ${line}`).join('\n')
+  if (isReferences) return lines.join('\n\n')
+  return lines
+    .map((line) => (LIST_NUMBER.test(line) ? line.replace(LIST_NUMBER, '$1$2') : `- ${line}`))
+    .join('\n')
 }
 
 /** A bracket that the caption has escaped already stays as it is. */

@@ -80,6 +80,7 @@ const table = (rows: string) => ({ type: 'table', table_body: `<table>${rows}</t
 test.each([
   [text('Deep', { text_level: 9 }), '###### Deep'],
   [{ type: 'list', list_items: ['[1] A', '[2] B'] }, '[1] A\n\n[2] B'],
+  [{ type: 'list', list_items: ['3. A', '4\\. B', 'C'] }, '3. A\n4. B\n- C'],
   [{ type: 'code', code_body: 'a ``` b', code_language: 'c ++' }, '````c++\na ``` b\n````'],
   [
     { type: 'image', img_path: 'images/a b.png', image_caption: ['See [1]'], image_footnote: ['Note'] },
