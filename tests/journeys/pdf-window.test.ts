@@ -52,6 +52,24 @@ test('shortcuts of the browser do nothing in the pages and in fields, and those 
   await expect.poll(() => find.inputValue()).toBe('matter')
 })
 
+test('a card of the home page has its place as soon as the page is shown', async () => {
+  const { page } = app()
+  const home = await page.getByRole('tab', { name: 'Home' }).elementHandle()
+  const card = page.locator('article')
+  const tops = await card.evaluate(async (card, home) => {
+    const seen = new Set<number>()
+    ;(home as HTMLElement).click()
+    for (let frame = 0; frame < 40; frame++) {
+      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
+      const { left, top } = card.getBoundingClientRect()
+      if (card.contains(document.elementFromPoint(left + 20, top + 20))) seen.add(top)
+    }
+    return [...seen]
+  }, home)
+  expect(tops).toHaveLength(1)
+  await card.click()
+})
+
 test('a double click on a document opens it without pressing anything on its page', async () => {
   const { page } = app()
   const line = page.frameLocator('iframe').getByText('Front matter line 8:').first() // It lies where the card was.
@@ -62,6 +80,7 @@ test('a double click on a document opens it without pressing anything on its pag
 
   const { x, y, width, height } = (await line.boundingBox()) as Box
   await page.getByRole('tab', { name: 'Home' }).click()
+  await page.getByRole('article').hover() // Waits until the card is there to be pressed.
   await page.mouse.move(x + width / 2, y + height / 2)
   await page.mouse.down()
   await page.mouse.up()

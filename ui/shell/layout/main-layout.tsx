@@ -49,9 +49,10 @@ export const MainLayout = observer(() => {
     setPanelWidth(width)
   }
   useLayoutEffect(() => panelRoom.setDocumentShown(isDocument), [isDocument])
-  // The document gets its final width at once, after all panels have reported theirs.
+  // A page gets its final width at once, after all panels have reported theirs. Otherwise it moves under the pointer.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the panels slide when `isDocument` changes.
   useLayoutEffect(() => {
-    if (isDocument) requestAnimationFrame(finishSlides)
+    requestAnimationFrame(finishSlides)
   }, [isDocument])
   const togglePanel = () => setPanelOpen(!isPanelOpen)
   useBusEvent(customEvents.openMediaSubtitlePanel, () => setPanelOpen(true))
