@@ -10,7 +10,7 @@ export interface Paragraph {
   formulas: Map<string, Cut>
   /** The bullet or number of a list item. */
   marker?: Cut | string
-  /** The number of a heading, and the width of the blank behind it, which is often wider than others. */
+  /** The number of a heading or a contents entry, and the width of the blank behind it, which is often a wide one. */
   number?: { text: string; gap: number }
   /** The row of dots that leads from the title of a contents entry to its page number. */
   leader?: Cut

@@ -102,8 +102,8 @@ export class ParagraphCollector {
   }
 }
 
-function numberOf({ kind, lines: [line] }: TextBlock): Paragraph['number'] {
-  if (kind !== 'heading' || !line || !SECTION_NUMBER.test(line.text)) return undefined
+function numberOf({ kind, entryEnd, lines: [line] }: TextBlock): Paragraph['number'] {
+  if (!(kind === 'heading' || entryEnd) || !line || !SECTION_NUMBER.test(line.text)) return undefined
   const [text = ''] = line.text.split(' ', 1)
   const [last, next] = [line.glyphs[text.length - 1], line.glyphs[text.length]]
   return last && next && { text, gap: next.left - last.right }

@@ -63,6 +63,30 @@ test('entries of a table of contents stay apart, with dots and without', async (
   ])
 })
 
+test('chapters without dots are entries between sections with dots and long titles', async () => {
+  const rows = [
+    ['The growth of the marsh', '35'],
+    ['How it was measured . . . . . . . . . . . . . . . . .', '36'],
+    ['Part II', ''],
+    ['Old charts and new photographs', '42'],
+    ['What the sailors of the north have drawn into their maps of the marsh', '51'],
+    ['What the sailors of the south have told their children', ''],
+    ['of the marsh and its many birds', '57'],
+  ] as const
+  const content = rows.map(([title, number], at) => {
+    const y = 200 + at * LINE_PITCH_PT
+    return textAt(72, y, title) + textAt(362, y, number)
+  })
+  expect(await blocksOf(content.join(''))).toEqual([
+    'listItem: The growth of the marsh 35',
+    expect.stringMatching(/^listItem: How it was measured [. ]+ 36$/),
+    'paragraph: Part II',
+    'listItem: Old charts and new photographs 42',
+    'listItem: What the sailors of the north have drawn into their maps of the marsh 51',
+    'listItem: What the sailors of the south have told their children of the marsh and its many birds 57',
+  ])
+})
+
 test('a formula with its number on the left is no list item', async () => {
   const formula = textAt(72, 250, '(2)') + textAt(250, 250, 'a + b = g', 'Symbol')
   expect(await blocksOf(textAt(72, 200, prose(3)) + formula + textAt(72, 300, prose(3)))).toContain(

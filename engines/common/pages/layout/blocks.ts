@@ -4,10 +4,10 @@ import { type Box, boxAround, centerY } from '../box'
 import type { Block, BlockKind, Line } from '../model'
 import { median, shareOf } from '../statistics'
 import { type Column, isSegment } from './columns'
-import { countPlainEntries } from './contents'
+import { findPlainEntries, mayEndEntry } from './contents'
 import { findDisplayFormulas } from './formulas'
 import { type ColumnMeasures, continuesParagraph, isIndentedStart, measurePitch } from './paragraphs'
-import { SENTENCE_END } from './patterns'
+import { LEADER, SENTENCE_END } from './patterns'
 import { findLines, isCode, isProse, startsWithMark } from './segments'
 import { countUnruledRows } from './tables'
 
@@ -56,29 +56,28 @@ function textAreaOf(lines: readonly Line[], area: Box): Box {
 
 function groupLines(lines: readonly Line[], measures: ColumnMeasures): Block[] {
   const formulas = new Map(findDisplayFormulas(lines, measures.area).map((formula) => [formula[0], formula]))
+  const plainEntries = findPlainEntries(lines)
   const groups: { kind: BlockKind; lines: Line[]; isPlainEntry?: boolean }[] = []
   for (let at = 0; at < lines.length; ) {
     const line = lines[at] as Line
     const last = groups.at(-1)
     const formula = formulas.get(line)
-    const entries = formula ? 0 : countPlainEntries(lines, at)
-    const rows = formula || entries ? 0 : countUnruledRows(lines, at)
-    const taken = formula ?? lines.slice(at, at + Math.max(1, rows, entries))
-    if (entries)
-      groups.push(
-        ...taken.map((entry) => ({ kind: 'paragraph' as const, lines: [entry], isPlainEntry: true })),
-      )
-    else if (formula && last?.kind === 'formula' && isPartOfFormulaAbove(last.lines, formula))
+    const isPlainEntry = !formula && plainEntries.has(line)
+    const rows = formula || isPlainEntry ? 0 : countUnruledRows(lines, at)
+    const taken = formula ?? lines.slice(at, at + Math.max(1, rows))
+    if (formula && last?.kind === 'formula' && isPartOfFormulaAbove(last.lines, formula))
       last.lines.push(...formula)
     else if (formula || rows) groups.push({ kind: formula ? 'formula' : 'table', lines: taken })
     else if (last?.kind === 'code' && continuesCode(last.lines, line)) last.lines.push(line)
     else if (
       last?.kind === 'paragraph' &&
       !last.isPlainEntry &&
-      continuesText(last.lines, line, lines[at + 1], measures)
-    )
+      continuesText(last.lines, line, lines[at + 1], measures) &&
+      (!(isPlainEntry || LEADER.test(line.text)) || mayEndEntry(last.lines.at(-1) as Line, line))
+    ) {
       last.lines.push(line)
-    else groups.push({ kind: isCodeLine(line) ? 'code' : 'paragraph', lines: [line] })
+      last.isPlainEntry = isPlainEntry
+    } else groups.push({ kind: isCodeLine(line) ? 'code' : 'paragraph', lines: [line], isPlainEntry })
     at += taken.length
   }
   return groups.map(({ kind, lines, isPlainEntry }) => ({

@@ -1,28 +1,44 @@
 // The entries of a table of contents: a title, often a row of dots, and a page number at the right edge.
+import { centerX } from '../box'
 import type { Glyph, Line } from '../model'
 import { LEADER } from './patterns'
 
-const PAGE_NUMBER = /^(?:\d{1,4}|[ivxlc]{1,7})$/
+const PAGE_NUMBER = String.raw`(?:\d{1,4}|[ivxlc]{1,7})`
+const ENDS_WITH_NUMBER = new RegExp(String.raw`\p{L}{2}.*\s(${PAGE_NUMBER})$`, 'u')
 const MIN_ENTRIES = 3
 const MIN_NUMBER_GAP_EM = 1.5
+const EDGE_TOLERANCE_PT = 1.5
+/** The names of parts and the first lines of long titles stand between entries. */
+const MAX_LINES_BETWEEN = 4
 
-/** Returns how many lines, from `start` on, are entries without dots. Their numbers end at one edge, and rise. */
-export function countPlainEntries(lines: readonly Line[], start: number): number {
-  const first = lines[start]
-  let [end, highest] = [start, 0]
-  for (let line = first; line && first; line = lines[end]) {
-    const number = plainNumberOf(line)
-    const isAligned = Math.abs(line.right - first.right) < 1.5
-    if (!number || !isAligned || Number(number) < highest) break
-    highest = Number(number) || highest
-    end++
-  }
-  return end - start < MIN_ENTRIES ? 0 : end - start
+interface Entry {
+  line: Line
+  at: number
+  number: number
+  /** Dots or a wide gap lead to the number. Without them only the entries around it tell it from a number in a text. */
+  isClear: boolean
 }
+
+/** Returns the lines that end an entry without dots. The numbers of all entries end at one edge, and rise. */
+export function findPlainEntries(lines: readonly Line[]): Set<Line> {
+  const entries = lines.flatMap((line, at) => toEntry(line, at) ?? [])
+  const lists: Entry[][] = []
+  for (const [at, entry] of entries.entries()) {
+    const list = lists.at(-1)
+    const next = entries.slice(at + 1).find(({ isClear }) => isClear)
+    if (list && follows(list.at(-1) as Entry, entry, next)) list.push(entry)
+    else if (entry.isClear) lists.push([entry])
+  }
+  const contents = lists.filter((list) => list.filter(({ isClear }) => isClear).length >= MIN_ENTRIES)
+  return new Set(contents.flat().flatMap(({ line }) => (LEADER.test(line.text) ? [] : line)))
+}
+
+/** Tells whether `line` may end the entry that begins above it. A short line names a part of the book instead. */
+export const mayEndEntry = (above: Line, line: Line) => above.right > centerX(line)
 
 /** Returns the row of dots and the page number, or undefined if the line doesn't end an entry. */
 export function entryEndOf(line: Line, isPlainEntry = false): { dots: Glyph[]; number: Glyph[] } | undefined {
-  const text = isPlainEntry ? plainNumberOf(line) : LEADER.exec(line.text)?.[0]
+  const text = isPlainEntry ? ENDS_WITH_NUMBER.exec(line.text)?.[1] : LEADER.exec(line.text)?.[0]
   const length = text?.replace(/\s/g, '').length ?? 0
   if (!length || length >= line.glyphs.length) return undefined
   const glyphs = line.glyphs.slice(-length)
@@ -30,8 +46,18 @@ export function entryEndOf(line: Line, isPlainEntry = false): { dots: Glyph[]; n
   return { dots: glyphs.filter(isDot), number: glyphs.filter((glyph) => !isDot(glyph)) }
 }
 
-function plainNumberOf({ segments, size }: Line): string | undefined {
-  const [before, last] = segments.slice(-2)
-  const isApart = before && last && last.left - before.right > size * MIN_NUMBER_GAP_EM
-  return isApart && /\p{L}{2}/u.test(before.text) && PAGE_NUMBER.test(last.text) ? last.text : undefined
+function toEntry(line: Line, at: number): Entry | undefined {
+  const [before, last] = line.segments.slice(-2)
+  const number = ENDS_WITH_NUMBER.exec(line.text)?.[1]
+  if (!number) return undefined
+  const isApart =
+    before && last && last.text === number && last.left - before.right > line.size * MIN_NUMBER_GAP_EM
+  return { line, at, number: Number(number) || 0, isClear: isApart || LEADER.test(line.text) }
+}
+
+function follows(before: Entry, entry: Entry, next: Entry | undefined): boolean {
+  const distance = entry.at - before.at
+  const isAligned = Math.abs(before.line.right - entry.line.right) < EDGE_TOLERANCE_PT
+  if (!isAligned || entry.number < before.number || distance > MAX_LINES_BETWEEN + 1) return false
+  return entry.isClear || (next ? entry.number <= next.number : distance === 1)
 }
