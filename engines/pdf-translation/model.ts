@@ -2,6 +2,7 @@
 import type { Box } from '../common/pages/box'
 import type { Span } from '../common/pages/model'
 import type { Cut } from './rewrite/cuts'
+import type { WideBlank } from './wide-blanks'
 
 export interface Paragraph {
   /** The text of a formula is its mark, like "{v1}". */
@@ -10,8 +11,8 @@ export interface Paragraph {
   formulas: Map<string, Cut>
   /** The bullet or number of a list item. */
   marker?: Cut | string
-  /** The number of a heading or a contents entry, and the width of the blank behind it, which is often a wide one. */
-  number?: { text: string; gap: number }
+  /** In its first line, from left to right. */
+  wideBlanks: WideBlank[]
   /** The row of dots that leads from the title of a contents entry to its page number. */
   leader?: Cut
   /**

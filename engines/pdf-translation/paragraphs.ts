@@ -2,7 +2,6 @@
 
 import { markOf } from '../../base/translation/marks'
 import { areaOf, areNear } from '../common/pages/box'
-import { SECTION_NUMBER } from '../common/pages/layout/patterns'
 import { glyphsOf } from '../common/pages/layout/roles'
 import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
 import { interruptsText } from '../common/pages/text/flow'
@@ -11,6 +10,7 @@ import type { Flow, Paragraph, Part } from './model'
 import { holdsRule } from './rewrite/cuts'
 import type { PageRewrite } from './rewrite/page-rewrite'
 import { findFlows, lookOf } from './typeset/flows'
+import { findWideBlanks } from './wide-blanks'
 
 /** Matches addresses, and words with digits like dates, prices and article numbers. */
 const NEEDS_NO_TRANSLATION = /\S+@\S+|(?:https?:|www\.)\S+|[\x21-\x7e]*\d[\x21-\x7e]*/g
@@ -84,7 +84,7 @@ export class ParagraphCollector {
       marker: rewrite.cutOut(block.marker, baseline) ?? textOfSpans(block.marker),
       leader: rewrite.cutOut(block.entryEnd?.dots ?? [], block.lines.at(-1)?.baseline ?? 0),
       look: lookOf(block),
-      number: numberOf(block),
+      wideBlanks: findWideBlanks(block),
     }
     if (!continued) this.paragraphs.push(paragraph)
     const ownText = textOfSpans([...paragraph.spans, ...block.spans])
@@ -102,16 +102,10 @@ export class ParagraphCollector {
   }
 }
 
-function numberOf({ kind, entryEnd, lines: [line] }: TextBlock): Paragraph['number'] {
-  if (!(kind === 'heading' || entryEnd) || !line || !SECTION_NUMBER.test(line.text)) return undefined
-  const [text = ''] = line.text.split(' ', 1)
-  const [last, next] = [line.glyphs[text.length - 1], line.glyphs[text.length]]
-  return last && next && { text, gap: next.left - last.right }
-}
-
 const insetOf = (block: TextBlock, rewrite: PageRewrite): Paragraph => ({
   spans: [],
   formulas: new Map(),
+  wideBlanks: [],
   inset: rewrite.cutOut(glyphsOf(block), block.lines.at(-1)?.baseline ?? 0),
   look: lookOf(block),
 })

@@ -344,6 +344,19 @@ describe('writing', () => {
     expect(popplerText(monoPath)).toMatch(/(\. ?){15,}12/)
   })
 
+  test('the wide blank behind a number, a label or a bold start stays', async () => {
+    const text = 'Options change what the program prints.'
+    const source = await pdfOf(
+      textAt(72, 200, '1.2', 'Bold') + textAt(95.5, 200, text, 'Bold'),
+      textAt(72, 200, 'Figure 1') + textAt(119.5, 200, text),
+      textAt(72, 200, 'Results.', 'Bold') + textAt(119.5, 200, text),
+    )
+    const { translate } = await startEngine((sent) => sent.replace('change what the program', 'nobody ever'))
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    const placesOf = (path: string) => popplerText(path, '-bbox').match(/xMin="\d+(?=.*>Options)/g)
+    expect(placesOf(monoPath)).toEqual(placesOf(source))
+  })
+
   test('a scan with an invisible layer is painted over', async () => {
     const printed = textAt(100, 200, sentence)
     const scan = await makeScan(join(scratchFolder(), 'scan.pdf'), await pdfOf(printed), printed)

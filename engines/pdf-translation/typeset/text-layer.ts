@@ -150,6 +150,7 @@ function runsOf(words: readonly Word[]): Word[][] {
     const previous = runs.at(-1)?.[0]
     const hasSameLook =
       previous &&
+      !word.isSetOff &&
       'face' in previous &&
       'face' in word &&
       previous.face === word.face &&

@@ -5,6 +5,7 @@ import { MARK } from '../../../base/translation/marks'
 import type { Paragraph } from '../model'
 import { type Phrase, readSections, type Section } from '../phrases'
 import type { Cut } from '../rewrite/cuts'
+import type { WideBlank } from '../wide-blanks'
 import { FaceChooser } from './faces'
 import type { FontChoice } from './fonts'
 import type { Hyphenate } from './hyphenation'
@@ -27,6 +28,8 @@ export type Word = ({ text: string; face: Face } | { cut: Cut }) & {
   /** How far it may stand out at the end of a line. */
   hang: number
   phrase?: Phrase
+  /** The blank before it is wider than those of its face. */
+  isSetOff?: boolean
 }
 
 const MEASURING_SIZE = 100
@@ -44,6 +47,7 @@ const NEVER_ENDS_LINE = /[\p{Ps}\p{Pi}]$/u
 /** The right half of these characters is empty, so it may stand out at the end of a line. */
 const HANGS_OUT = /^[，。、；：！？]$/u
 const HANG_SHARE = 0.5
+const MAX_WORDS_BEFORE_WIDE_BLANK = 6
 const LEAD_END = /[.:。：](?!\d)/g
 const thaiWords = new Intl.Segmenter('th', { granularity: 'word' })
 const graphemes = new Intl.Segmenter()
@@ -71,26 +75,30 @@ export class WordMaker {
     if (inset) return [{ cut: inset, width: inset.width, blankWidth: 0, breakBefore: 'none', hang: 0 }]
     const { size, isHeading } = paragraph.look
     const words: Word[] = []
-    const blank = this.widthOf(' ', this.faceOf(paragraph), size)
+    const usualFace = this.faceOf(paragraph)
     let [previous, followsBlank] = ['', false]
+    let previousFace: Face | undefined
     let phrase: Phrase | undefined
     const add = (
       content: { text: string; face: Face } | { cut: Cut },
       width: number,
       ownBreak: Word['breakBefore'],
     ) => {
-      const text = 'text' in content ? content.text : ''
+      const [text, face] = 'text' in content ? [content.text, content.face] : ['']
+      // Words that share a face are drawn together, with the blanks of that face.
+      const faceOfBlank = face && face === previousFace ? face : usualFace
       const isBound = NEVER_STARTS_LINE.test(text) || NEVER_ENDS_LINE.test(previous)
       const isFree = followsBlank || (!isBound && IS_IDEOGRAPH.test(previous + text))
       words.push({
         ...content,
         width,
-        blankWidth: followsBlank ? blank : 0,
+        blankWidth: followsBlank ? this.widthOf(' ', faceOfBlank, size) : 0,
         breakBefore: isFree ? 'free' : isBound ? 'none' : ownBreak,
         hang: HANGS_OUT.test(text) ? width * HANG_SHARE : 0,
         phrase,
       })
       ;[previous, followsBlank] = [text, false]
+      previousFace = face
     }
     const addText = (text: string, face: Face, ownBreak: Word['breakBefore']) => {
       const parts = isHeading || face.isMono ? [text] : this.hyphenate(text)
@@ -111,12 +119,7 @@ export class WordMaker {
         else followsBlank = true
       }
     }
-    const [first, second] = words
-    const { number } = paragraph
-    if (number && first && 'text' in first && first.text === number.text && second?.blankWidth) {
-      words[0] = { ...first, face: { ...first.face } } // Words that share a face are drawn with usual blanks.
-      words[1] = { ...second, blankWidth: Math.max(second.blankWidth, number.gap) }
-    }
+    for (const blank of paragraph.wideBlanks) widenBlank(words, blank, paragraph)
     return words
   }
 
@@ -174,6 +177,23 @@ export class WordMaker {
       )
     })
   }
+}
+
+/** Widens the blank behind the same word as in the source, or behind the phrase that translates the first one. */
+function widenBlank(words: Word[], { width, after, endsPhrase }: WideBlank, { look }: Paragraph) {
+  const faceOf = (word: Word | undefined) => (word && 'face' in word ? word.face : undefined)
+  const [first] = words
+  const face = faceOf(first)
+  const startsWithPhrase = first?.phrase || face?.isMono || (face?.isBold && !look.isBold)
+  const behindWord =
+    words.slice(0, MAX_WORDS_BEFORE_WIDE_BLANK).findIndex((word) => 'text' in word && word.text === after) + 1
+  const behindPhrase =
+    endsPhrase && startsWithPhrase
+      ? words.findIndex((word) => word.phrase !== first?.phrase || faceOf(word) !== face)
+      : 0
+  const at = behindWord || behindPhrase
+  const word = words[at]
+  if (word?.blankWidth) words[at] = { ...word, blankWidth: Math.max(word.blankWidth, width), isSetOff: true }
 }
 
 function piecesOf(text: string): string[] {
