@@ -1,8 +1,9 @@
 // Writes the two files from which the reading view shows a converted document and finds its items in the PDF.
 import { escape as escapeHtml } from 'es-toolkit'
 import { isUnspaced } from '../common/pages/text/characters'
+import { paragraphMarkdown } from './inline-markdown'
 import type { ConvertedPage, Item } from './items'
-import { entryMarkdown, headingMarkdown, inlineMarkdown, itemMarkdown } from './markdown'
+import { entryMarkdown, headingMarkdown, itemMarkdown } from './markdown'
 
 export const toContentList = (pages: readonly ConvertedPage[]) =>
   pages.flatMap(({ index, items }) =>
@@ -28,7 +29,7 @@ const withLineEnd = (text: string) => (isUnspaced(text.at(-1) ?? '') ? text : `$
 
 /** The view renders texts as Markdown, so they are escaped here too. */
 function fieldsOf(item: Item) {
-  const caption = 'caption' in item && item.caption ? [inlineMarkdown(item.caption)] : []
+  const caption = 'caption' in item && item.caption ? [paragraphMarkdown(item.caption)] : []
   switch (item.type) {
     case 'heading':
       return { type: 'text', text: headingMarkdown(item.spans), text_level: item.level }
@@ -38,7 +39,7 @@ function fieldsOf(item: Item) {
     case 'footnote':
       return { type: 'text', text: itemMarkdown(item) }
     case 'pageNumber':
-      return { type: 'page_number', text: inlineMarkdown(item.spans) }
+      return { type: 'page_number', text: paragraphMarkdown(item.spans) }
     case 'references':
       return { type: 'list', sub_type: 'ref_text', list_items: item.entries.map(entryMarkdown) }
     case 'code':

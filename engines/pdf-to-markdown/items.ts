@@ -11,6 +11,7 @@ import { median } from '../common/pages/statistics'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans } from '../common/pages/text/spans'
 import { type HeadingLook, headingLevels, lookOf } from './heading-levels'
+import { isWebLink } from './inline-markdown'
 
 export interface ListEntry {
   marker: string
@@ -119,12 +120,12 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
   }
 }
 
-/** Removes the glyphs, which would keep their whole page in memory, and joins what only links have parted. */
+/** Removes the glyphs, which would keep their whole page in memory, and links that lead to places within the document. */
 function withoutGlyphs(spans: Span[]): Span[] {
   const joined: Span[] = []
   appendSpans(
     joined,
-    spans.map(({ text, style }) => ({ text, style })),
+    spans.map(({ text, style, link }) => ({ text, style, ...(isWebLink(link) && { link }) })),
     'direct',
   )
   return joined

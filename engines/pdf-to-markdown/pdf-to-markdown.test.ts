@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { once } from 'es-toolkit'
 import { describe, expect, test, vi } from 'vitest'
 import { ownUserData } from '../../main/host/testing/own-user-data'
@@ -125,6 +126,28 @@ describe('reading order and blocks', () => {
     expect(markdown).toContain('\n1. Hoist the sail\n2. Steer north\n- Wait for wind\n\n(a) Sing\n\n> 1 A')
     const tops = layout[0]?.para_blocks.map(({ bbox }) => bbox[1] ?? 0) ?? []
     expect(new Set(tops).size).toBe(6)
+  })
+
+  test('words keep their web address, also on two lines, but no address of another kind', async () => {
+    const path = await makePdf(join(scratchFolder(), 'links.pdf'), [
+      textAt(72, 200, ['The crew may read the very long story of', 'the sea before it starts.']),
+    ])
+    const document = await PDFDocument.load(readFileSync(path))
+    const linkTo = (URI: string, Rect: number[]) => ({
+      Type: 'Annot',
+      Subtype: 'Link',
+      Rect,
+      A: { S: 'URI', URI: PDFString.of(URI) },
+    })
+    const links = [
+      linkTo('https://sea.org/', [206, 588, 300, 600]),
+      linkTo('https://sea.org/', [72, 576, 99, 588]),
+      linkTo('ftp://sea.org/', [72, 588, 110, 600]),
+    ]
+    document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj(links))
+    writeFileSync(path, await document.save())
+    const text = 'The crew may read the very long [story of the sea](https://sea.org/) before it starts.'
+    expect((await convert(path)).markdown).toBe(`${text}\n`)
   })
 
   test('a table gets its cells and its caption, and a formula becomes a picture', async () => {
