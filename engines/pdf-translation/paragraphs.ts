@@ -9,7 +9,8 @@ import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import type { Flow, Paragraph, Part } from './model'
 import { holdsRule } from './rewrite/cuts'
 import type { PageRewrite } from './rewrite/page-rewrite'
-import { findFlows, lookOf } from './typeset/flows'
+import { findFlows } from './typeset/flows'
+import { lookOf } from './typeset/looks'
 import { findWideBlanks } from './wide-blanks'
 
 /** Matches addresses, and words with digits like dates, prices and article numbers. */
