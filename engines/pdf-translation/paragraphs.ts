@@ -1,5 +1,5 @@
 // Collects the paragraphs to translate. They keep only what typesetting needs, since a whole book is in memory at once.
-
+import { sortBy } from 'es-toolkit'
 import { markOf } from '../../base/translation/marks'
 import { areaOf, areNear } from '../common/pages/box'
 import { glyphsOf } from '../common/pages/layout/roles'
@@ -107,6 +107,7 @@ const insetOf = (block: TextBlock, rewrite: PageRewrite): Paragraph => ({
   spans: [],
   formulas: new Map(),
   wideBlanks: [],
-  inset: rewrite.cutOut(glyphsOf(block), block.lines.at(-1)?.baseline ?? 0),
+  // Viewers read the parts of a formula in the order of the file, which is that of its author.
+  inset: rewrite.cutOut(sortBy(glyphsOf(block), ['order']), block.lines.at(-1)?.baseline ?? 0),
   look: lookOf(block),
 })

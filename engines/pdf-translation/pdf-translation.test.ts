@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { PDFArray, PDFDict, PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib'
 import { describe, expect, test, vi } from 'vitest'
 import type { PluginContext } from '../../base/plugin/context'
 import type { AiServices, CompletionRequest } from '../../base/plugin/host-tools'
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { samplePath } from '../../tests/samples'
+import { openPdf } from '../common/pages/pdf-file'
 import {
   LINE_PITCH_PT,
   makePdf,
@@ -197,6 +198,23 @@ describe('writing', () => {
     expect(prompts[0]).toMatch(/into Simplified Chinese\.[\s\S]*- angle => 角/)
     expect(squeezed(popplerText(monoPath))).toBe('α+β很小')
     expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(150)
+  })
+
+  test('text and formulas are read in their order, with blanks between them', async () => {
+    const line = 'The whales of the northern sea sing their songs through the winter, and'
+    const angles = `BT /Roman 10 Tf 72 692 Td (The angles ) Tj /Symbol 10 Tf (a) Tj /Roman 10 Tf ( and ) Tj
+      /Symbol 10 Tf (b) Tj /Roman 10 Tf ( are small when whales sing their songs through the winter:) Tj ET\n`
+    const source = await pdfOf(
+      angles + textAt(200, 130, 'a + b = g', 'Symbol') + textAt(72, 160, [line, line]),
+    )
+    const { translate } = await startEngine((text) => text)
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    const pdfjsFolder = dirname(require.resolve('pdfjs-host/package.json'))
+    const document = await openPdf({ path: monoPath, pdfjsFolder })
+    const { items } = await (await document.getPage(1)).getTextContent()
+    await document.loadingTask.destroy()
+    const text = items.map((item) => ('str' in item ? item.str : '')).join('')
+    expect(text).toMatch(/^The angles α and β are small when .* winter:α \+ β = γThe whales/)
   })
 
   test('a link moves to the words that translate its own, and goes when the service loses them', async () => {

@@ -1,6 +1,6 @@
 // Reads the paragraphs of a PDF, keeps it open while they are translated, and writes the translated PDFs.
 import { readFile, writeFile } from 'node:fs/promises'
-import { ParseSpeeds, PDFDocument, type PDFEmbeddedPage } from '@cantoo/pdf-lib'
+import { ParseSpeeds, PDFDocument, type PDFRef } from '@cantoo/pdf-lib'
 import { range } from 'es-toolkit'
 import { parsePageSelection } from '../../base/pdf/page-selection'
 import type { TranslationLanguage } from '../../base/translation/languages'
@@ -70,13 +70,11 @@ export class PdfTranslation {
     const linesByPage = typeset(this.text, translations, this.fonts, hyphenate)
     const layer = new TextLayer(this.document, this.fonts)
     for (const [at, page] of this.pages.entries()) {
-      page.add(layer.addPage(page.frame, page.covers, linesByPage(page.index)))
+      page.addLinks(layer.addPage(page.frame, page.covers, linesByPage(page.index)))
       await onProgress((at + 1) / this.pages.length)
     }
     const forms = await layer.embed()
-    const contents = new Map(
-      this.pages.map((page, at) => [page.index, page.finish(forms[at] as PDFEmbeddedPage)]),
-    )
+    const contents = new Map(this.pages.map((page, at) => [page.index, page.finish(forms[at] as PDFRef)]))
     await writeFile(paths.dualPath, await saveBilingual(this.document, contents))
     await writeFile(paths.monoPath, await saveTranslated(this.document, contents))
   }

@@ -22,7 +22,7 @@ export interface Cut {
   left: number
   width: number
   /** Operators for each glyph. Their origin is the left end of the baseline, and y runs downwards. */
-  glyphs: { font: PDFObject; operators: string; left: number }[]
+  glyphs: { font: PDFObject; size: number; operators: string; left: number }[]
   rules: string
 }
 
@@ -55,10 +55,15 @@ export function makeCut(
   const drawn = glyphs.flatMap(({ source, color, left }) => {
     const { font, hexCode } = (source && page.removed.get(source)) ?? {}
     if (!source || !font || source.run.isInvisible) return []
+    const [a, b, c, d, x, y] = transform(toCut, source.matrix)
+    // Viewers find blanks by the font size, so it must not be left to the matrix.
+    const size = Math.hypot(c, d)
+    const matrix = writeNumbers([a / size, b / size, c / size, d / size, x, y])
     return {
       font,
+      size,
       left: left - box.left,
-      operators: `${fillColor(color)} ${writeNumbers(transform(toCut, source.matrix))} Tm <${hexCode}> Tj`,
+      operators: `${fillColor(color)} ${matrix} Tm <${hexCode}> Tj`,
     }
   })
   if (!glyphs.length || drawn.length < glyphs.length) return undefined
@@ -75,7 +80,9 @@ export function drawCut(
   nameFont: (font: PDFObject) => string,
 ): string {
   const placement: Matrix = [scale, 0, 0, scale, x, baseline]
-  const glyphs = cut.glyphs.map(({ font, operators }) => `${nameFont(font)} 1 Tf ${operators}`)
+  const glyphs = cut.glyphs.map(
+    ({ font, size, operators }) => `${nameFont(font)} ${writeNumbers([size])} Tf ${operators}`,
+  )
   return `q ${writeNumbers(placement)} cm BT ${glyphs.join('\n')} ET ${cut.rules} Q`
 }
 

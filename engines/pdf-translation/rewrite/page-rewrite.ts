@@ -1,18 +1,11 @@
-// The content of one translated page: the source without its old text, then the new text, then the cuts.
-import {
-  type PDFDict,
-  type PDFDocument,
-  type PDFEmbeddedPage,
-  PDFName,
-  type PDFObject,
-  type PDFRef,
-} from '@cantoo/pdf-lib'
+// The content of one translated page: the source without its old text, then the new text.
+import { type PDFDict, type PDFDocument, PDFName, type PDFObject, type PDFRef } from '@cantoo/pdf-lib'
 import { inverseTransform } from '../../../base/pdf/geometry'
 import { type Box, boxAround, grow, heightOf, transformBox, widthOf } from '../../common/pages/box'
 import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, DrawnGlyph, Frame, Glyph } from '../../common/pages/model'
 import { writeNumbers } from './content-stream'
-import { type Cut, drawCut, holdsRule, makeCut, type PlacedCut } from './cuts'
+import { type Cut, holdsRule, makeCut } from './cuts'
 import type { PageContents } from './documents'
 import type { LinkMover, PlacedLink } from './links'
 import { addResource } from './resources'
@@ -35,7 +28,6 @@ export class PageRewrite {
   /** Weak, so that the page's glyphs are freed once its analysis is. */
   readonly #removed: WeakMap<DrawnGlyph, RemovedGlyph>
   readonly #annotations: PDFObject[]
-  #cuts = ''
 
   /** Takes the text of `blocks` and `insets` out of a copy of the page's content. */
   constructor(
@@ -80,21 +72,15 @@ export class PageRewrite {
     return makeCut(glyphs, baseline, { frame: this.frame, rules: this.#rules, removed: this.#removed })
   }
 
-  add({ cuts, links }: { cuts: readonly PlacedCut[]; links: readonly PlacedLink[] }) {
+  addLinks(links: readonly PlacedLink[]) {
     this.#annotations.push(...this.source.links.place(this.frame, links))
-    for (const cut of cuts)
-      this.#cuts += `${drawCut(cut, (font) => addResource(this.#resources, 'Font', font))}\n`
   }
 
-  /** `layer` has the size of the frame, with y running upwards. */
-  finish(layer: PDFEmbeddedPage): PageContents {
-    const name = addResource(this.#resources, 'XObject', layer.ref)
-    const drawLayer = `q 1 0 0 -1 0 ${layer.height} cm ${name} Do Q`
+  /** `layer` is a form in the coordinates of the frame. */
+  finish(layer: PDFRef): PageContents {
+    const name = addResource(this.#resources, 'XObject', layer)
     const toUserSpace = writeNumbers(inverseTransform(this.frame.matrix))
-    const streams = [
-      this.#keptContent,
-      this.#addStream(`\nq ${toUserSpace} cm\n${drawLayer}\n${this.#cuts}Q`),
-    ]
+    const streams = [this.#keptContent, this.#addStream(`\nq ${toUserSpace} cm ${name} Do Q`)]
     return { streams, annotations: this.#annotations }
   }
 

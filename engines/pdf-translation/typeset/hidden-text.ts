@@ -38,8 +38,9 @@ export class HiddenText {
       else
         glyphs.push({
           font,
+          size,
           left: x,
-          operators: `3 Tr ${writeNumbers([stretch, 0, 0, -size, x, 0])} Tm <${code}> Tj`,
+          operators: `3 Tr ${writeNumbers([stretch / size, 0, 0, -1, x, 0])} Tm <${code}> Tj`,
         })
       x += widthEmOf(character) * stretch
     }

@@ -1,5 +1,5 @@
 // Draws the new text with Skia, which shapes every script and embeds only the glyphs that are used.
-import { PDFDocument, type PDFEmbeddedPage } from '@cantoo/pdf-lib'
+import { type PDFDict, PDFDocument, type PDFObject, PDFObjectCopier, type PDFRef } from '@cantoo/pdf-lib'
 import { PDFDocument as Drawing } from '@napi-rs/canvas'
 import { sumBy } from 'es-toolkit'
 import { heightOf, widthOf } from '../../common/pages/box'
@@ -7,9 +7,11 @@ import { ASCENT_EM, DESCENT_EM } from '../../common/pages/content/page-content'
 import type { Frame } from '../../common/pages/model'
 import { shareOf } from '../../common/pages/statistics'
 import { isUnspaced } from '../../common/pages/text/characters'
-import type { PlacedCut } from '../rewrite/cuts'
+import { decodeContent } from '../rewrite/content-stream'
+import { drawCut, type PlacedCut } from '../rewrite/cuts'
 import type { PlacedLink } from '../rewrite/links'
 import type { Cover } from '../rewrite/page-rewrite'
+import { addResource } from '../rewrite/resources'
 import { blankCharacterMaps, evenOutTypeSizes, rewriteCharacterMaps, trueCharacters } from './character-maps'
 import type { FontChoice } from './fonts'
 import { HiddenText } from './hidden-text'
@@ -22,13 +24,18 @@ const MAX_LETTER_STRETCH_EM = 0.08
 const LATIN_WORD = /^[^\u0590-\u08ff]*[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}0-9][^\u0590-\u08ff]*$/u
 const BRACKET = /[\p{Ps}\p{Pe}]/u
 
+/** Skia writes this box, at the corner of the page, where a cut belongs. */
+const PLACEHOLDER = [-1, -1, 2, 2] as const
+const DRAWN_PLACEHOLDER = /^-1 -1 2 2 re\nf$/gm
+
 type Context = ReturnType<Drawing['beginPage']>
 
 export class TextLayer {
   /** One for all pages, so that they share their fonts. */
   readonly #drawing = new Drawing()
+  /** For each page, the formulas and the hidden text, which Skia can't draw because it doesn't have their fonts. */
+  readonly #cuts: PlacedCut[][] = []
   readonly #characters = new Set<string>()
-
   readonly #hidden?: HiddenText
 
   constructor(
@@ -38,11 +45,8 @@ export class TextLayer {
     if (fonts.script.isShaped) this.#hidden = new HiddenText(document.context, fonts.direction)
   }
 
-  /**
-   * Returns the places of links, and the formulas and the hidden text, which Skia can't draw because it doesn't have
-   * their fonts.
-   */
-  addPage(frame: Frame, covers: readonly Cover[], lines: readonly SetLine[]) {
+  /** Returns the places of links. */
+  addPage(frame: Frame, covers: readonly Cover[], lines: readonly SetLine[]): PlacedLink[] {
     const context = this.#drawing.beginPage(Math.ceil(frame.width), Math.ceil(frame.height))
     for (const cover of covers) {
       context.fillStyle = cover.color
@@ -50,18 +54,36 @@ export class TextLayer {
     }
     context.textAlign = 'left'
     const drawn = lines.map((line) => this.#drawLine(context, line))
+    const cuts = drawn.flatMap((line) => line.cuts)
+    // The visible letters count as blanks here, so they must not stand between the hidden ones.
+    if (this.#hidden) for (const _ of cuts) context.fillRect(...PLACEHOLDER)
     this.#drawing.endPage()
-    return { cuts: drawn.flatMap(({ cuts }) => cuts), links: drawn.flatMap(({ links }) => links) }
+    this.#cuts.push(cuts)
+    return drawn.flatMap(({ links }) => links)
   }
 
-  /** Returns a form for each page that was added. */
-  async embed(): Promise<PDFEmbeddedPage[]> {
+  /** Returns a form for each page that was added, in the coordinates of its frame. */
+  async embed(): Promise<PDFRef[]> {
     const drawn = await PDFDocument.load(this.#drawing.close())
     evenOutTypeSizes(drawn)
     this.#hidden?.writeFonts()
     if (this.#hidden) blankCharacterMaps(drawn)
     else rewriteCharacterMaps(drawn, trueCharacters(this.#characters, this.fonts))
-    return this.document.embedPages(drawn.getPages())
+    const { context } = this.document
+    const copier = PDFObjectCopier.for(drawn.context, context)
+    return drawn.getPages().map((page, at) => {
+      const { width, height } = page.getSize()
+      const Resources = copier.copy(page.node.Resources() as PDFDict)
+      const nameFont = (font: PDFObject) => addResource(Resources, 'Font', font)
+      const cuts = this.#cuts[at]?.map((cut) => drawCut(cut, nameFont)) ?? []
+      const content = insertCuts(decodeContent(page.node.Contents()), cuts)
+      const [BBox, Matrix] = [
+        [0, 0, width, height],
+        [1, 0, 0, -1, 0, height],
+      ]
+      const entries = { Type: 'XObject', Subtype: 'Form', BBox, Matrix, Resources }
+      return context.register(context.flateStream(Buffer.from(content, 'latin1'), entries))
+    })
   }
 
   #drawLine(context: Context, line: SetLine) {
@@ -94,13 +116,14 @@ export class TextLayer {
       let x = isRightToLeft ? part.right - offset - width : part.left + offset
       offset += width
       return runs.map((run, at) => {
-        if (at && run[0]) x += gapBefore(run[0])
-        const place = { run, x, width: widthOfWords(run), isAlone: runs.length === 1 }
+        const gap = run[0] ? gapBefore(run[0]) : 0
+        if (at) x += gap
+        const place = { run, x, gap, width: widthOfWords(run), isAlone: runs.length === 1 }
         x += place.width
         return place
       })
     })
-    for (const { run, x, width, isAlone } of placed) {
+    for (const { run, x, gap, width, isAlone } of placed) {
       const [first] = run as [Word, ...Word[]]
       context.direction = isAlone ? this.fonts.direction : 'ltr'
       const { link, color = look.color } = first.phrase ?? {}
@@ -112,8 +135,11 @@ export class TextLayer {
           right: x + width,
           bottom: baseline + DESCENT_EM * size,
         })
+      // Viewers may find no blank in the gap between texts of different fonts. Skia doesn't draw a usual blank alone.
+      if (gap && !isRightToLeft) context.fillText('\u00a0', x - gap, baseline)
       if ('cut' in first) {
         cuts.push({ cut: first.cut, x, baseline, scale })
+        if (!this.#hidden) context.fillRect(...PLACEHOLDER)
         continue
       }
       const text = run
@@ -127,6 +153,13 @@ export class TextLayer {
     }
     return { cuts, links }
   }
+}
+
+/** Viewers read text in the order in which it is drawn, so each formula is drawn between the words around it. */
+function insertCuts(content: string, cuts: readonly string[]): string {
+  const rest = [...cuts]
+  const filled = content.replace(DRAWN_PLACEHOLDER, () => rest.shift() ?? '')
+  return [filled, ...rest].join('\n')
 }
 
 const lettersIn = (word: Word) => ('text' in word ? [...word.text].length : 0)
