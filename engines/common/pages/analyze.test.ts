@@ -12,18 +12,19 @@ import { LINE_PITCH_PT, makePdf, ruleAt, textAt } from './testing/make-pdf'
 const folder = mkdtempSync(join(tmpdir(), 'sivu-pages-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-async function analyze(content: string): Promise<TextBlock[]> {
-  const path = await makePdf(join(folder, 'made.pdf'), [content])
+/** Returns the blocks of the last page. */
+async function analyze(...pages: string[]): Promise<TextBlock[]> {
+  const path = await makePdf(join(folder, 'made.pdf'), pages)
   const document = await openPdf({ path, pdfjsFolder: dirname(require.resolve('pdfjs-host/package.json')) })
   const blocks: TextBlock[] = []
-  for await (const page of analyzePages(document, [0])) blocks.push(...page.blocks)
+  for await (const page of analyzePages(document, [pages.length - 1])) blocks.push(...page.blocks)
   await document.loadingTask.destroy()
   return blocks
 }
 
 /** Returns the kind and the text of each block. */
-const blocksOf = async (content: string) =>
-  (await analyze(content)).map(({ kind, lines }) => `${kind}: ${lines.map(({ text }) => text).join(' ')}`)
+const blocksOf = async (...pages: string[]) =>
+  (await analyze(...pages)).map(({ kind, lines }) => `${kind}: ${lines.map(({ text }) => text).join(' ')}`)
 
 const prose = (count: number) =>
   range(count).map((at) => `the whales of the northern sea sing their songs through all of winter ${at}`)
@@ -163,6 +164,13 @@ test('authors who stand closely side by side keep their institutes', async () =>
   const content = textAt(172, 200, authors[0] ?? []) + textAt(228, 200, authors[1] ?? [])
   const found = await blocksOf(content + textAt(72, 260, prose(3)))
   expect(found.slice(0, 2)).toEqual(authors.map((lines) => `paragraph: ${lines.join(' ')}`))
+})
+
+test('the name of a section above the text is a running head, beside pages that repeat the title', async () => {
+  const pages = ['Songs of the Sea', 'Songs of the Sea', '3. Whales'].map(
+    (head) => textAt(72, 45, head) + textAt(72, 80, prose(3)),
+  )
+  expect(await blocksOf(...pages)).toEqual(['runningHead: 3. Whales', `paragraph: ${prose(3).join(' ')}`])
 })
 
 test('line numbers are no part of the text', async () => {

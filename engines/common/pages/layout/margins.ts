@@ -57,7 +57,11 @@ export function findRunningHeads(
       if (alike.some((other) => countsPages(row, other, other.distance))) return isSmallerThan(1.6)
       if (alike.some((other) => sharesWords(row, other))) return isSmallerThan(1.3)
       if (row === rows[0] && row.segments.every(isPageNumber)) return isSmallerThan(1.3)
-      return row.depth < SURE_HEAD_DEPTH && isSmallerThan(0.95)
+      // The head of a page may name its section, while the pages around it repeat the title of the document.
+      const isBesideHeads = alike.some((other) =>
+        alike.some((one) => one !== other && sharesWords(one, other)),
+      )
+      return row.depth < SURE_HEAD_DEPTH && isSmallerThan(isBesideHeads ? 1.1 : 0.95)
     }
     const firstOfText = rows.findIndex((row) => !isHead(row))
     const heads = rows.slice(0, firstOfText < 0 ? rows.length : firstOfText)
@@ -153,7 +157,7 @@ const countsPages = (row: Row, other: Row, distance: number) =>
 
 function sharesWords(row: Row, other: Row): boolean {
   const wordsOf = ({ segments }: Row) => segments.map(({ text }) => text.replace(/[\d\s]+/g, ''))
-  return intersection(wordsOf(row), wordsOf(other)).some((words) => words.length > 3)
+  return intersection(wordsOf(row), wordsOf(other)).some((words) => /.{4}|\p{Script=Han}{2}/u.test(words))
 }
 
 /** Returns the numbers at both ends of a row, except for the raised number of a footnote. */
