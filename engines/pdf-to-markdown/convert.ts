@@ -10,6 +10,7 @@ import { texts } from '../common/pages/texts'
 import { toContentList, toLayout } from './content-list'
 import { ItemCollector } from './items'
 import { toMarkdown } from './markdown'
+import { Outline } from './outline'
 import { cutPictures } from './pictures'
 import { FILE_NAMES } from './result-folder'
 
@@ -55,10 +56,11 @@ export async function convertPdf(
   }
 
   await mkdir(join(folder, FILE_NAMES.images))
+  const outline = await Outline.read(document)
   const collector = new ItemCollector()
   for await (const page of analyzePages(document, indexes, recognition)) {
     if (unrecognized.length) continue
-    collector.addPage(page, await cutPictures(document, page, folder))
+    collector.addPage(page, await cutPictures(document, page, folder), await outline.findHeadings(page))
     await onProgress((indexes.indexOf(page.index) + 1) / indexes.length)
   }
   await document.loadingTask.destroy()

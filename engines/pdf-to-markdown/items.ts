@@ -42,13 +42,22 @@ export class ItemCollector {
   /** The last item of the running text, which later blocks may continue. */
   #open?: Item
 
-  addPage({ index, frame, blocks }: AnalyzedPage, pictures: ReadonlyMap<Block, string>) {
+  /** `outlineDepths` holds the headings that the document's outline lists. */
+  addPage(
+    { index, frame, blocks }: AnalyzedPage,
+    pictures: ReadonlyMap<Block, string>,
+    outlineDepths: ReadonlyMap<Block, number>,
+  ) {
     const items: Item[] = []
     const captions = pairCaptions(blocks)
     const paired = new Set(captions.values())
     for (const block of blocks) {
       if (block.kind === 'runningHead' || paired.has(block)) continue
-      const item = { ...contentOf(block, pictures.get(block), captions.get(block)), ...placeOf(block, frame) }
+      const outlineDepth = outlineDepths.get(block)
+      const content = outlineDepth
+        ? headingOf(block, outlineDepth)
+        : contentOf(block, pictures.get(block), captions.get(block))
+      const item = { ...content, ...placeOf(block, frame) }
       const open = this.#open
       const areReferences = open === items.at(-1) && 'entries' in item && open?.type === item.type
       if (open && (block.continues || areReferences)) {
@@ -95,7 +104,7 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
   switch (block.kind) {
     case 'title':
     case 'heading':
-      return { type: 'heading', spans, look: lookOf(block), level: 1 }
+      return headingOf(block)
     case 'listItem':
       return { type: 'listItem', marker, spans }
     case 'reference':
@@ -118,6 +127,14 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
     default:
       return { type: 'paragraph', spans }
   }
+}
+
+function headingOf(block: TextBlock, outlineDepth?: number): ItemContent {
+  // A numbered heading that was taken for an item of a list has its number apart.
+  const marker = block.marker.map(({ text }) => text).join('')
+  const spans = withoutGlyphs(block.spans)
+  if (marker) spans.unshift({ text: `${marker} `, style: 'plain' })
+  return { type: 'heading', spans, look: { ...lookOf(block), outlineDepth }, level: 1 }
 }
 
 /** Removes the glyphs, which would keep their whole page in memory, and links that lead to places within the document. */

@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { PDFDocument, PDFName, PDFString } from '@cantoo/pdf-lib'
-import { once } from 'es-toolkit'
+import { once, range } from 'es-toolkit'
 import { describe, expect, test, vi } from 'vitest'
 import { ownUserData } from '../../main/host/testing/own-user-data'
 import { samplePath } from '../../tests/samples'
@@ -199,6 +199,12 @@ describe('reading order and blocks', () => {
     const path = fixture(`pdf-makers/${name}`)
     expect(wordRecall(popplerText(path), (await convert(path)).markdown)).toBeGreaterThan(0.9)
   })
+})
+
+test('an outline with thousands of levels does no harm', async () => {
+  const outline = range(5000).map((depth) => ({ title: 'Whales', depth, page: 0 }))
+  const path = await makePdf(join(scratchFolder(), 'made.pdf'), [textAt(72, 200, 'Whales')], outline)
+  expect((await convert(path)).markdown).toBe('Whales\n')
 })
 
 describe('scans', () => {

@@ -1,7 +1,7 @@
 // Small PDFs for tests, and what Poppler sees in a PDF.
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
-import { PDFDocument, PDFName } from '@cantoo/pdf-lib'
+import { PDFDocument, PDFHexString, PDFName, type PDFRef } from '@cantoo/pdf-lib'
 
 const FONTS = { Roman: 'Times-Roman', Bold: 'Times-Bold', Mono: 'Courier', Symbol: 'Symbol' }
 export const LINE_PITCH_PT = 12
@@ -12,6 +12,14 @@ export interface TestPage {
   form?: string
   /** Further entries of the page, like `Rotate`. */
   entries?: Record<string, number | number[]>
+}
+
+/** An entry is below the nearest one before it that has a smaller depth. */
+export interface OutlineEntry {
+  title: string
+  depth: number
+  /** The index of the page to which it leads. */
+  page?: number
 }
 
 /** Returns operators that draw lines of text. `y` is the first baseline, from the top of a page of 612 × 792 points. */
@@ -29,7 +37,11 @@ export function textAt(
 export const ruleAt = (left: number, right: number, y: number) =>
   `${left} ${792 - y} ${right - left} 0.5 re f\n`
 
-export async function makePdf(path: string, pages: (TestPage | string)[]): Promise<string> {
+export async function makePdf(
+  path: string,
+  pages: (TestPage | string)[],
+  outline: OutlineEntry[] = [],
+): Promise<string> {
   const document = await PDFDocument.create()
   const { context } = document
   const Font = context.obj({})
@@ -49,8 +61,23 @@ export async function makePdf(path: string, pages: (TestPage | string)[]): Promi
     const { node } = document.addPage([612, 792])
     for (const [key, value] of context.obj(all).entries()) node.set(key, value)
   }
+  if (outline.length) addOutline(document, outline)
   writeFileSync(path, await document.save())
   return path
+}
+
+function addOutline(document: PDFDocument, entries: OutlineEntry[]) {
+  const { context, catalog } = document
+  const references = entries.map(() => context.nextRef())
+  for (const [at, { title, depth, page }] of entries.entries()) {
+    const after = entries.findIndex((other, index) => index > at && other.depth <= depth)
+    const entry = context.obj({ Title: PDFHexString.fromText(title) })
+    if (page !== undefined) entry.set(PDFName.of('Dest'), context.obj([document.getPage(page).ref, 'Fit']))
+    if ((entries[at + 1]?.depth ?? 0) > depth) entry.set(PDFName.of('First'), references[at + 1] as PDFRef)
+    if (entries[after]?.depth === depth) entry.set(PDFName.of('Next'), references[after] as PDFRef)
+    context.assign(references[at] as PDFRef, entry)
+  }
+  catalog.set(PDFName.of('Outlines'), context.obj({ First: references[0] as PDFRef }))
 }
 
 /** The first page of `source` as a picture of 150 dpi. `hiddenText` is drawn invisibly over it, as scanners do. */
