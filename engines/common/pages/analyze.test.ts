@@ -120,6 +120,17 @@ test('after a paragraph of one full line an indented one begins', async () => {
   expect((await blocksOf(content))[0]).toBe(`paragraph: ${single}`)
 })
 
+test('Latin words that are larger than the Japanese around them divide no paragraph', async () => {
+  const kana = (x: number, y: number, count: number) => textAt(x, y, 'm'.repeat(count), 'Kana', 9.2)
+  const words = 'the songs of whales in the northern sea'
+  const content = [
+    ...[kana(81, 200, 47), kana(72, 216, 26), textAt(262, 216, words)],
+    ...[textAt(72, 232, `${words} and those of the birds in the marsh and islands`), kana(72, 248, 12)],
+  ]
+  const blocks = await analyze(content.join(''))
+  expect(blocks.map(({ lines, size }) => [lines.length, size])).toEqual([[4, 9.2]])
+})
+
 test('a list of numbers is one formula, and so is a function with what it is taken of', async () => {
   const content = [
     textAt(72, 200, 'The songs have the numbers'),

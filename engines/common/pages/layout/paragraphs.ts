@@ -2,7 +2,7 @@
 import { type Box, boxAround, centerX, widthOf } from '../box'
 import type { Line } from '../model'
 import { median } from '../statistics'
-import { isRightToLeft, isUnspaced, toCharacters } from '../text/characters'
+import { hasUnspacedWords, isRightToLeft, isUnspaced, toCharacters } from '../text/characters'
 import {
   BULLET,
   CAPTION,
@@ -26,9 +26,13 @@ export interface ColumnMeasures {
 }
 
 const DEFAULT_PITCH_EM = 1.3
+/** Japanese is set with more space between its lines, also in headings. */
+const MAX_DEFAULT_PITCH_EM = 1.4
 /** Lines with double spacing are this far apart. */
 const MAX_PITCH_EM = 2.6
 const MIN_INDENT_EM = 0.6
+/** Japanese paragraphs are indented by one em. */
+const MIN_INSET_EM = 1.1
 const MIN_TITLE_SIZE_PT = 13
 
 /** `columns` are the lines of each column of a page. */
@@ -40,11 +44,13 @@ export function measurePitch(columns: readonly Line[][]): ColumnMeasures['pitchE
       return goesOn ? { size: line.size, pitchEm: (next.baseline - line.baseline) / line.size } : []
     }),
   )
+  const usualEm = median(samples.map(({ pitchEm }) => pitchEm))
+  const defaultEm = Math.min(Math.max(usualEm, DEFAULT_PITCH_EM), MAX_DEFAULT_PITCH_EM)
   return (size) => {
     const alike = samples.filter(
       (sample) => Math.abs(sample.size - size) < size * 0.04 && sample.pitchEm < MAX_PITCH_EM,
     )
-    return alike.length > 2 ? median(alike.map(({ pitchEm }) => pitchEm)) : DEFAULT_PITCH_EM
+    return alike.length > 2 ? median(alike.map(({ pitchEm }) => pitchEm)) : defaultEm
   }
 }
 
@@ -71,7 +77,7 @@ export function continuesParagraph(
   const startsWithin = STARTS_LOWERCASE.test(line.text) && !startsWithMark(line)
   const readsOn = isMidSentence && (startsWithin || /\p{L}-$/u.test(previous.text))
   if (isTooFarBelow(paragraph, line, measures, readsOn)) return false
-  const isAlike = haveSameSize(previous, line, measures.isScan ? (readsOn ? 0.4 : 0.15) : undefined)
+  const isAlike = haveSameSize(previous, line, sizeToleranceOf(previous, line, measures, readsOn))
   if (!isAlike && !isCode(line) && !isCode(previous)) return false
   if (SYMBOL_ENTRY.test(line.text) && SYMBOL_ENTRY.test((paragraph[0] as Line).text)) return false
   if (LEADER.test(previous.text) || (BULLET.test(line.text) && !(readsOn && /^[–—-]/.test(line.text))))
@@ -88,6 +94,9 @@ export function continuesParagraph(
   if (startsWithMark(line) && (startsWithMark(first) || !isMidSentence)) return false
   if (hasLabel && (textStart(first) > first.left ? line.left < textStart(first) - 1 : !isMidSentence))
     return false
+  // The label of a reference hangs out, also below one that ends with a year or with its title in another language.
+  const isOutdented = previous.left - line.left > size * MIN_INDENT_EM
+  if (isOutdented && REFERENCE_LABEL.test(line.text) && /[\d)）]$/.test(previous.text)) return false
   // The lines of a title are broken by hand, so a short one doesn't end it.
   if (
     size > MIN_TITLE_SIZE_PT &&
@@ -108,6 +117,12 @@ export function continuesParagraph(
   return !changesIndent(paragraph, line, readsOn) && !endsEarly(paragraph, line, measures, readsOn)
 }
 
+function sizeToleranceOf(previous: Line, line: Line, { isScan }: ColumnMeasures, readsOn: boolean) {
+  if (isScan) return readsOn ? 0.4 : 0.15
+  // A line of Latin words in a Japanese paragraph is often set larger than the others.
+  return hasUnspacedWords(previous.glyphs) === hasUnspacedWords(line.glyphs) ? undefined : 0.1
+}
+
 function isTooFarBelow(
   paragraph: readonly Line[],
   line: Line,
@@ -121,7 +136,9 @@ function isTooFarBelow(
     isProse(previous) &&
     measures.area.right - previous.right < previous.size &&
     !SENTENCE_END.test(previous.text)
-  if (!before && isCutByEdge && (readsOn || isUnspaced(line.text.charAt(0)))) return pitchEm > MAX_PITCH_EM
+  const isBelowItem = textStart(previous) > previous.left && line.left < previous.left - 1
+  const mayReadOn = readsOn || (isUnspaced(line.text.charAt(0)) && !isBelowItem)
+  if (!before && isCutByEdge && mayReadOn) return pitchEm > MAX_PITCH_EM
   const hasFormula = previous.glyphs.some(({ font }) => font.isMath)
   const ownPitchEm = before && !hasFormula ? (previous.baseline - before.baseline) / previous.size : 0
   const usualEm = Math.max(measures.pitchEm(previous.size), ownPitchEm)
@@ -134,7 +151,7 @@ export function isIndentedStart(previous: Line, line: Line, next: Line | undefin
   if (!next || !SENTENCE_END.test(previous.text)) return false
   const isFull = area.right - line.right < line.size
   const isOutdented =
-    line.left - next.left > line.size * MIN_INDENT_EM && next.top - line.bottom < line.size * 0.6
+    line.left - next.left > line.size * MIN_INDENT_EM && next.top - line.bottom < line.size * 0.9
   return isFull && isOutdented && [line, next].some(({ left }) => Math.abs(previous.left - left) < 1)
 }
 
@@ -151,7 +168,7 @@ function changesWeight(paragraph: readonly Line[], line: Line, area: Box): boole
 
 function isCenteredPair(previous: Line, line: Line, area: Box): boolean {
   const tolerance = line.size * 0.2
-  const isInset = Math.max(previous.left, line.left) - area.left > line.size
+  const isInset = Math.max(previous.left, line.left) - area.left > line.size * MIN_INSET_EM
   return (
     isInset &&
     Math.abs(centerX(previous) - centerX(line)) < tolerance &&

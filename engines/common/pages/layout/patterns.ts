@@ -26,7 +26,7 @@ export const EQUATION_NUMBER = /^\((?:[A-Z]\.?)?\d+(?:\.\d+)*[a-z′']?\)$/
 export const SYMBOL_ENTRY = /^\S{1,4} ?= ?\p{L}{3}/u
 export const SECTION_NUMBER =
   /^(?:(?:\d{1,2}|[A-Z])(?:\.\d{1,2})+\.?|\d{1,2}\.?|[IVX]+\.|[A-Z]\.)\s+(?=[\p{L}“"])/u
-export const SENTENCE_END = /[.!?:。！？：؟][)\]"”’」』）]*\d{0,2}$/u
+export const SENTENCE_END = /[.!?:。．！？：؟][)\]"”’」』）]*\d{0,2}$/u
 /** Authors of one institute often share the end: "{ann,bo}@sea.org". */
 export const EMAIL_LINE = /^[{(]?[\w.+-]+(?:,\s?[\w.+-]+)*[)}]?\s?@[\w.-]+$/
 export const STARTS_LOWERCASE = /^\p{Ll}/u

@@ -4,7 +4,7 @@ import { boxAround, extend, heightOf, overlapX, overlapY, widthOf } from '../box
 import { ASCENT_EM, DESCENT_EM } from '../content/page-content'
 import type { Glyph, Line, Segment } from '../model'
 import { mostCommon, roundTo, shareOf } from '../statistics'
-import { toCharacters } from '../text/characters'
+import { hasUnspacedWords, isUnspaced, toCharacters } from '../text/characters'
 
 /** Gutters between columns are wider; nearly all blanks are narrower. */
 export const MAX_WORD_GAP_EM = 0.75
@@ -80,10 +80,18 @@ export const isProse = (segment: Segment) =>
   widthOf(segment) >= segment.size * MIN_PROSE_WIDTH_EM &&
   (segment.text.match(/\p{L}/gu)?.length ?? 0) > segment.text.length * 0.55
 
-/** Returns the largest size that a fair part of the words have, since small capitals, indices and code are smaller. */
+/**
+ * Returns the largest size that a fair part of the words have, since small capitals, indices and code are smaller. Latin
+ * words within Japanese are often larger, so they don't count there.
+ */
 function typeSizeOf(glyphs: readonly Glyph[]): number {
   const words = glyphs.filter(({ font }) => !font.isMath && !font.isMono)
-  const sizes = (words.length > 2 ? words : glyphs).map(({ size }) => size).sort((a, b) => b - a)
+  const counted = hasUnspacedWords(words)
+    ? words.filter(({ text }) => isUnspaced(text))
+    : words.length > 2
+      ? words
+      : glyphs
+  const sizes = counted.map(({ size }) => size).sort((a, b) => b - a)
   return sizes[Math.floor(sizes.length * 0.12)] ?? 0
 }
 

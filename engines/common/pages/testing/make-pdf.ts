@@ -3,7 +3,16 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { PDFDocument, PDFHexString, PDFName, type PDFRef } from '@cantoo/pdf-lib'
 
-const FONTS = { Roman: 'Times-Roman', Bold: 'Times-Bold', Mono: 'Courier', Symbol: 'Symbol' }
+/** Kana shows Latin letters that stand for Japanese ones in the text layer. */
+const FONTS = {
+  Roman: 'Times-Roman',
+  Bold: 'Times-Bold',
+  Mono: 'Courier',
+  Symbol: 'Symbol',
+  Kana: 'Times-Roman',
+}
+const KANA_MAP = `begincmap 1 begincodespacerange <00> <ff> endcodespacerange
+1 beginbfrange <61> <7a> <304b> endbfrange endcmap`
 export const LINE_PITCH_PT = 12
 
 export interface TestPage {
@@ -46,7 +55,9 @@ export async function makePdf(
   const { context } = document
   const Font = context.obj({})
   for (const [name, BaseFont] of Object.entries(FONTS)) {
-    Font.set(PDFName.of(name), context.register(context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont })))
+    const ToUnicode = name === 'Kana' ? context.register(context.stream(KANA_MAP)) : undefined
+    const font = context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont, ToUnicode })
+    Font.set(PDFName.of(name), context.register(font))
   }
   for (const page of pages) {
     const { content, form = '', entries }: TestPage = typeof page === 'string' ? { content: page } : page

@@ -11,13 +11,22 @@ export interface Character {
 }
 
 const MIN_BLANK_EM = 0.14
+const MIN_UNSPACED_SHARE = 0.2
 const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\uff00-\uff60]/u
+const LETTER = /[\p{L}\p{N}]/u
 const RIGHT_TO_LEFT = /[\u0590-\u08ff]/
 const LEFT_TO_RIGHT = /[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}\p{N}]/u
 const UNPRINTABLE = /[\p{Cc}\p{Co}\ufffd\ufeff]/gu
 
 /** Chinese and Japanese have no blanks between their words. */
 export const isUnspaced = (character: string) => UNSPACED.test(character)
+
+/** Tells whether a fair part of the letters are Chinese or Japanese. */
+export const hasUnspacedWords = (glyphs: readonly Glyph[]) =>
+  shareOf(
+    glyphs.filter(({ text }) => LETTER.test(text)),
+    ({ text }) => isUnspaced(text),
+  ) > MIN_UNSPACED_SHARE
 
 export const isRightToLeft = (glyphs: readonly Glyph[]) =>
   glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text)) &&
