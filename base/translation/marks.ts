@@ -1,6 +1,6 @@
 // What a translation must keep as it is, such as an inline formula, goes to the model as a mark like "{v1}", and is drawn
 // where the translation has that mark.
-import { xor } from 'es-toolkit'
+import { difference, xor } from 'es-toolkit'
 
 export const MARK = /\{v\d+\}/g
 /** Models add blanks, or use the braces of the target language. */
@@ -24,4 +24,11 @@ export const mendMarks = (translation: string): string =>
 export function withSourceMarks(translation: string, source: string): string | undefined {
   const mended = mendMarks(translation)
   return xor(marksIn(source), marksIn(mended)).length ? undefined : mended
+}
+
+/** Returns the translation with exactly the marks of its source. Those that it lacks are added at its end. */
+export function restoreMarks(translation: string, source: string): string {
+  const wanted = marksIn(source)
+  const kept = mendMarks(translation).replace(MARK, (mark) => (wanted.includes(mark) ? mark : ''))
+  return [kept.trim(), ...difference(wanted, marksIn(kept))].join(' ')
 }

@@ -200,6 +200,15 @@ describe('writing', () => {
     expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(150)
   })
 
+  test('a formula whose mark the model loses again stands at the end of its paragraph', async () => {
+    const line =
+      'BT /Roman 10 Tf 72 692 Td (The angle ) Tj /Symbol 10 Tf (a + b) Tj /Roman 10 Tf ( is small.) Tj ET'
+    const { translate, prompts } = await startEngine(() => 'Der Winkel {v7} ist klein.')
+    const { monoPath } = await translate(await pdfOf(line), { targetLang: 'de' })
+    expect(squeezed(popplerText(monoPath))).toBe('DerWinkelistklein.α+β')
+    expect(prompts).toHaveLength(2)
+  })
+
   test('text and formulas are read in their order, with blanks between them', async () => {
     const line = 'The whales of the northern sea sing their songs through the winter, and'
     const angles = `BT /Roman 10 Tf 72 692 Td (The angles ) Tj /Symbol 10 Tf (a) Tj /Roman 10 Tf ( and ) Tj
@@ -421,7 +430,7 @@ describe('asking', () => {
       2,
     ],
     ['an item is always missing', (text) => (text.includes('ship') ? undefined : '好'), 2, 'left out'],
-    ['the marks are wrong', () => '好{v1}', 2, 'left out'],
+    ['the marks are wrong', () => '好{v1}', 2],
     ['three 429s pass', (_, request) => (request > 3 ? '好' : fail(refusal(429))), 4],
     ['429s go on', () => fail(refusal(429)), 4, 'refused with 429'],
     ['the key is refused', () => fail(refusal(401)), 1, 'refused with 401'],

@@ -35,10 +35,10 @@ export const texts = {
     ja: '翻訳が元のファイルを上書きしてしまいます。別の名前を選んでください。',
   },
   incompleteReply: {
-    en: 'The model left out paragraphs or their formulas twice; try again, or choose another model.',
-    zh: '模型两次遗漏了段落或其中的公式，请重试或更换模型。',
-    zh_tw: '模型兩次遺漏了段落或其中的公式，請再試一次或更換模型。',
-    ja: 'モデルが段落またはその数式を 2 回続けて省略しました。もう一度試すか、別のモデルを選んでください。',
+    en: 'The model left out paragraphs twice; try again, or choose another model.',
+    zh: '模型两次遗漏了段落，请重试或更换模型。',
+    zh_tw: '模型兩次遺漏了段落，請再試一次或更換模型。',
+    ja: 'モデルが段落を 2 回続けて省略しました。もう一度試すか、別のモデルを選んでください。',
   },
   serviceFailed: (words: string) => ({
     en: `The AI service failed (${words}); check it and try again, which goes on where this run ended.`,

@@ -3,7 +3,7 @@ import { uniq } from 'es-toolkit'
 import { JobLimit } from '../../base/job-limit'
 import type { CompletionRequest } from '../../base/plugin/host-tools'
 import { retryOnRateLimit } from '../../base/rate-limit'
-import { withSourceMarks } from '../../base/translation/marks'
+import { restoreMarks, withSourceMarks } from '../../base/translation/marks'
 import {
   buildTranslationPrompt,
   splitTranslateInputsByChars,
@@ -62,16 +62,25 @@ export async function translateTexts(
 
 async function translateBatch(job: Job, batch: string[], task: TranslationTask) {
   let open = batch
+  const replies = new Map<string, string>()
   for (let attempt = 0; attempt < ATTEMPTS_PER_TEXT && open.length; attempt++) {
     const reply = readTranslationReply(await ask(job, open, task), open.length)
     const pairs = open.flatMap((source, index): [string, string][] => {
-      const translation = withSourceMarks(reply.get(index) ?? '', source)
+      const text = reply.get(index) ?? ''
+      if (text) replies.set(source, text)
+      const translation = withSourceMarks(text, source)
       return translation ? [[source, translation]] : []
     })
     await task.kept.add(pairs)
     open = open.filter((text) => !task.kept.has(text))
   }
-  if (open.length) throw new EngineError(texts.incompleteReply)
+  // A model that loses marks again would lose them next time too, and its words are paid for.
+  const damaged = open.flatMap((source): [string, string][] => {
+    const reply = replies.get(source)
+    return reply ? [[source, restoreMarks(reply, source)]] : []
+  })
+  await task.kept.add(damaged)
+  if (damaged.length < open.length) throw new EngineError(texts.incompleteReply)
 }
 
 async function ask({ context, signal }: Job, batch: string[], task: TranslationTask): Promise<string> {
