@@ -53,13 +53,13 @@ export function setFlow(
   progress: Progress,
   measures: Measures,
 ): SetPart[] | undefined {
-  const top = flow.parts[0]?.firstBaseline ?? 0
   const drafts: DraftPart[] = []
   const place = (parts: readonly DraftPart[], wantedEnd: number, items = parts.map(({ item }) => item)) => {
     const last = parts.at(-1) as DraftPart
     const foot = setting.isLast
       ? Infinity
       : flow.foot - last.part.paragraph.look.size * last.scale * DESCENT_EM
+    const top = firstBaselineIn(flow, (parts[0] as DraftPart).part)
     return stack(items, { top, wantedEnd: Math.min(wantedEnd, foot), foot: foot + 0.5 })
   }
   for (const [at, part] of flow.parts.entries()) {
@@ -106,6 +106,14 @@ export function setFlow(
     const { item: _, pitch, ...draft } = drafts[at] as DraftPart
     return { ...draft, firstBaseline, pitch: pitch * stretch }
   })
+}
+
+/**
+ * Returns the baseline at which the flow begins. When the text above `first` went to earlier flows, a tall formula takes
+ * its place, which must not reach higher.
+ */
+function firstBaselineIn({ parts: [top] }: Flow, first: Part): number {
+  return top ? Math.max(top.firstBaseline, top.top + first.firstBaseline - first.top) : first.firstBaseline
 }
 
 const withNaturalGap = ({ item }: DraftPart): StackItem => ({

@@ -18,14 +18,17 @@ interface Source {
   /** The number of words in the translation. */
   words: number
   isHeading?: boolean
+  /** A formula stands on its last line. */
+  isFormula?: boolean
 }
 
 /** Sets paragraphs that stand below each other. Returns the first baselines and scales, in lines of the source. */
 function setColumn(sources: Source[], spareLines = 0) {
   const parts: Part[] = []
   const texts = new Map<Paragraph, MeasuredText>()
-  for (const { lines, words, isHeading = false } of sources) {
-    const paragraph = { look: { size: 10, isHeading } } as Paragraph
+  for (const { lines, words, isHeading = false, isFormula } of sources) {
+    const inset = isFormula ? { left: 0, width: 18, glyphs: [], rules: '' } : undefined
+    const paragraph = { look: { size: 10, isHeading }, inset } as Paragraph
     texts.set(paragraph, new MeasuredText(Array(words).fill(word), 3))
     const firstBaseline = (parts.at(-1)?.lastBaseline ?? 0) + PITCH
     const lastBaseline = firstBaseline + (lines - 1) * PITCH
@@ -35,9 +38,9 @@ function setColumn(sources: Source[], spareLines = 0) {
       top: firstBaseline - 8,
       bottom: lastBaseline + 2,
       paragraph,
-      firstBaseline,
+      firstBaseline: isFormula ? lastBaseline : firstBaseline,
       lastBaseline,
-      lineCount: lines,
+      lineCount: isFormula ? 0 : lines,
       laterLineCount: 0,
       markerIndent: 0,
       firstIndent: 0,
@@ -154,4 +157,10 @@ test('a heading keeps two lines of its text at the foot of a column', () => {
   ]
   const [parts] = setAcross([...above, { lines: 2, words: 50 }], [{ lines: 9, words: 1 }])
   expect(parts?.at(-1)?.lineEnds.length).toBeGreaterThan(1)
+})
+
+test('a formula at the top of its column reaches no higher than the text that has left it', () => {
+  const formula = { lines: 4, words: 1, isFormula: true }
+  const [, parts] = setAcross([{ lines: 5, words: 25 }], [{ lines: 1, words: 1 }, formula])
+  expect(rowsOf(parts)).toEqual([4])
 })
