@@ -349,6 +349,28 @@ describe('writing', () => {
     expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(x, 0)
   })
 
+  test('one line that sticks out of its column does not widen the text', async () => {
+    const text = [fullLine, fullLine, `${fullLine} pound`, fullLine, fullLine]
+    const source = await pdfOf(textAt(72, 200, text) + textAt(72, 300, Array(5).fill(fullLine)))
+    const { translate } = await startEngine(() => 'hound '.repeat(70))
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(right + 1)
+  })
+
+  test('the longer translation of a centred title gets the free room beside it', async () => {
+    const [center, author] = [306, 'pound']
+    const title = textAt(center - 52.5, 200, 'hound pound bound dog', 'Roman', 11)
+    const { translate } = await startEngine((line) =>
+      line === author ? author : `${line} und ${line} zugleich`,
+    )
+    const { monoPath } = await translate(await pdfOf(title + textAt(center - 12.5, 230, author)), {
+      targetLang: 'de',
+    })
+    expect(placeOf(monoPath, 'zugleich').y).toBeCloseTo(placeOf(monoPath, 'hound').y)
+    const { left, right } = changedArea(await pdfOf(''), monoPath)
+    expect(Math.abs((left + right) / 2 - center)).toBeLessThan(1)
+  })
+
   test('a centred line stays so where another centred paragraph begins at its left end', async () => {
     const center = (72 + right) / 2
     const pair =

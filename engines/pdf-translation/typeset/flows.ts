@@ -15,7 +15,7 @@ import { haveSameSize } from '../../common/pages/layout/paragraphs'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
 import type { Flow, Paragraph, Part } from '../model'
 import { holdsRule } from '../rewrite/cuts'
-import { edgesAround, partOf, partOfInset } from './placement'
+import { edgesAround, linesInColumn, partOf, partOfInset } from './placement'
 
 /** The least gap between a flow that grows and the obstacle below it, in em and as a share of the gap in the source. */
 const MIN_GAP_EM = 0.35
@@ -128,7 +128,7 @@ function splitAtFloats(block: TextBlock, page: AnalyzedPage): (TextBlock & { who
   )
   const isBeside = (line: Line) => floats.some((float) => overlapY(float, line) > 0)
   const parts: Line[][] = []
-  for (const line of block.lines) {
+  for (const line of linesInColumn(block)) {
     const part = parts.at(-1)
     if (part && isBeside(line) === isBeside(part[0] as Line)) part.push(line)
     else parts.push([line])

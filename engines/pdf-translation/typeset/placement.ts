@@ -11,7 +11,7 @@ import {
   overlapY,
   widthOf,
 } from '../../common/pages/box'
-import { textStart } from '../../common/pages/layout/paragraphs'
+import { firstWordWidth, textStart } from '../../common/pages/layout/paragraphs'
 import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
 import { median, shareOf } from '../../common/pages/statistics'
@@ -21,18 +21,43 @@ import type { Cut } from '../rewrite/cuts'
 
 /** A larger panel is the background of the page. */
 const MAX_PANEL_SHARE = 0.5
+const USUAL_TEXT_WIDTH_SHARE = 0.7
+/** What sticks out further was set wider on purpose. */
+const MAX_OVERHANG_EM = 5
+const MAX_OVERFULL_SHARE = 0.2
+
+/** Returns the lines of a block. One that sticks out, because it has no break in time, ends at the edge of the column. */
+export function linesInColumn({ lines, column, size }: Block): Line[] {
+  const isOverfull = ({ right }: Line) =>
+    right > column.right + size * 0.2 && right < column.right + size * MAX_OVERHANG_EM
+  const count = lines.filter(isOverfull).length
+  if (lines.length < 2 || count > Math.max(1, lines.length * MAX_OVERFULL_SHARE)) return lines
+  return lines.map((line) => (isOverfull(line) ? { ...line, right: column.right } : line))
+}
 
 /** Returns the box in which a short line is centred, and may grow: a panel, or all the width that columns leave it. */
-function frameOf(block: Block, { blocks, shapes }: AnalyzedPage): Box {
-  const panels = shapes.filter((shape) => shape.kind === 'panel' && contains(grow(shape, 1), block))
+function frameOf(block: Block, page: AnalyzedPage): Box {
+  const panels = page.shapes.filter((shape) => shape.kind === 'panel' && contains(grow(shape, 1), block))
   const panel = minBy(panels, areaOf)
-  const text = blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')
+  const text = page.blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')
   const paragraphs = text.filter(({ lines }) => lines.length > 2)
-  const area = boxAround(paragraphs.length ? paragraphs : text)
+  const area = paragraphs.length ? boxAround(paragraphs.flatMap(linesInColumn)) : areaOfShortTexts(text, page)
   if (panel && areaOf(panel) < areaOf(area) * MAX_PANEL_SHARE) return grow(panel, -block.size * 0.5)
   const isBeside = ({ column }: Block) =>
     overlapY(column, block) > 0 && overlapX(column, block.column) < block.size
   return text.some(isBeside) ? block.column : { ...block.column, left: area.left, right: area.right }
+}
+
+/** Returns the text area of a page without a paragraph. That of a title page is wider than its few centred lines. */
+function areaOfShortTexts(text: readonly Block[], { frame }: AnalyzedPage): Box {
+  const around = boxAround(text)
+  const center = centerX(around)
+  const isCentered =
+    text.length > 1
+      ? shareOf(text, (block) => Math.abs(centerX(block) - center) < block.size * 0.5) > 0.5
+      : Math.abs(center - frame.width / 2) < frame.width * 0.02
+  const reach = Math.min(center, frame.width - center) * USUAL_TEXT_WIDTH_SHARE
+  return isCentered ? boxAround([around, { ...around, left: center - reach, right: center + reach }]) : around
 }
 
 export function partOf(
@@ -106,8 +131,12 @@ function alignmentOf(
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
   if (entryEnd || (marker.length && lines.length === 1)) return 'start'
   const standsAlone = kind === 'title' || kind === 'heading' || kind === 'caption'
+  // The marks of notes may hang behind a centred line.
+  const lastLetter = lines[0]?.glyphs.findLast((glyph) => glyph.size > size * 0.85)
   const isCenteredIn = ({ left, right }: Box) => {
-    const [before, difference] = [box.left - left, Math.abs(box.left - left - (right - box.right))]
+    const [before, after] = [box.left - left, right - box.right]
+    const afterLetters = right - Math.min(box.right, lastLetter?.right ?? box.right)
+    const difference = Math.max(after - before, before - afterLetters)
     const isWide = standsAlone && before > size * 0.5 && difference < size * 0.15
     return isWide || (before > size * 1.6 && difference < size)
   }
@@ -139,19 +168,24 @@ export const edgesAround =
     ]
   }
 
+/** Tells whether the next word would have had room in the frame, because the text is set narrower. */
+function breaksEarly({ kind, lines: [first, second] }: Block, frame: Box): boolean {
+  if (!first || !second || kind === 'title' || kind === 'heading') return false
+  return frame.right - first.right > firstWordWidth(second) + second.size
+}
+
 /** Returns the box of a block. Blocks of one or two lines, like headings, get the free space beside them. */
 function widen(block: Block, frame: Box, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
   const { left, top, right, bottom, size } = block
   if (alignment === 'justify' || block.lines.length > 2) return { left, top, right, bottom }
-  const beside = obstacles.filter(
-    (other) => overlapY(other, block) > size * 0.3 && overlapX(other, frame) > 0,
-  )
+  const room = alignment === 'center' ? boxAround([frame, block.column]) : frame
+  const beside = obstacles.filter((other) => overlapY(other, block) > size * 0.3 && overlapX(other, room) > 0)
   const leftLimit = Math.max(
-    frame.left,
+    room.left,
     ...beside.filter((other) => other.right <= left).map((other) => (other.right + left) / 2),
   )
   const rightLimit = Math.min(
-    frame.right,
+    alignment !== 'center' && breaksEarly(block, frame) ? right : room.right,
     ...beside.filter((other) => other.left >= right).map((other) => (other.left + right) / 2),
   )
   const [before, after] = [Math.max(0, left - leftLimit), Math.max(0, rightLimit - right)]

@@ -215,7 +215,7 @@ function endsEarly(
   return room > firstWordWidth(line) + previous.size * (SENTENCE_END.test(previous.text) ? 0.5 : 2)
 }
 
-function firstWordWidth({ glyphs, size }: Line): number {
+export function firstWordWidth({ glyphs, size }: Line): number {
   const characters = toCharacters(glyphs)
   const end = characters.findIndex(({ text }) => text === ' ' || isUnspaced(text))
   const word = (end < 0 ? characters : characters.slice(0, end)).flatMap((character) => character.glyphs)
