@@ -6,11 +6,11 @@ import { patchPackages } from './patches.mjs'
 import { fingerprint, isStamped, root, stamp } from './project.mjs'
 
 const lockFile = join(root, 'package-lock.json')
-const patchesFile = join(root, 'scripts/patches.mjs')
+const patchFiles = [join(root, 'scripts/patches.mjs'), join(root, 'base/pdf/tex-fonts')]
 const installedFile = join(root, 'node_modules/.package-lock.json') // npm's own list of the installed packages
 
 export function installPackages() {
-  const mark = () => fingerprint([lockFile, installedFile, patchesFile])
+  const mark = () => fingerprint([lockFile, installedFile, ...patchFiles])
   if (isStamped('packages', mark())) return
   // npm would warn that the window's PDF engine wants a newer Node.js, although it only ever runs in the browser.
   if (!isInstalled()) execSync('npm ci --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })

@@ -1,6 +1,7 @@
 // Fixes faults in packages, until they release a version without them.
+import { execFileSync } from 'node:child_process'
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { root } from './project.mjs'
 
 /**
@@ -17,6 +18,24 @@ export const lettersFromFont = [
     `  for (const charCode in builtInEncoding) {
     if (properties.hasIncludedToUnicodeMap && properties.toUnicode.has(+charCode)) continue;
     if (properties.hasEncoding) {`,
+  ],
+]
+
+/**
+ * The bitmap fonts of older papers only number their glyphs. The PDF engine takes the numbers for characters, and loses
+ * ligatures, Greek letters and signs. After this patch, it asks `readBitmapFont`. `characters` is an expression for
+ * `texFont.characters` in the form in which this version of the engine keeps a font's table.
+ */
+export const charactersOfBitmapFonts = (characters) => [
+  [
+    '    this.extractWidths(dict, descriptor, newProperties);\n',
+    `    this.extractWidths(dict, descriptor, newProperties);
+    const texFont = isType3Font && !newProperties.hasIncludedToUnicodeMap && readBitmapFont(dict);
+    if (texFont) {
+      fontName = Name.get(texFont.name);
+      newProperties.toUnicode.amend(${characters});
+    }
+`,
   ],
 ]
 
@@ -40,10 +59,18 @@ const hostEngine = 'node_modules/pdfjs-host/legacy/build/pdf.worker.mjs'
 const patches = [
   [hostEngine, lettersFromFont],
   [hostEngine, unorderedText],
+  [
+    hostEngine,
+    [
+      ['class ToUnicodeMap {', `import { readBitmapFont } from "./bitmap-font.mjs";\nclass ToUnicodeMap {`],
+      ...charactersOfBitmapFonts('Object.fromEntries(texFont.characters)'),
+    ],
+  ],
 ]
 
 /** Packages that are patched already stay as they are. */
 export function patchPackages() {
+  bundleForHostEngine('base/pdf/tex-fonts/bitmap-font.ts')
   for (const [file, replacements] of patches) {
     const path = join(root, file)
     const source = readFileSync(path, 'utf8')
@@ -51,6 +78,14 @@ export function patchPackages() {
     writeFileSync(`${path}.tmp`, replaceOnce(source, replacements, file))
     renameSync(`${path}.tmp`, path)
   }
+}
+
+/** Puts a module of ours beside the host's engine, as JavaScript. */
+function bundleForHostEngine(source) {
+  const path = join(root, dirname(hostEngine), `${basename(source, '.ts')}.mjs`)
+  const bundler = join(root, 'node_modules/rolldown/bin/cli.mjs')
+  execFileSync(process.execPath, [bundler, source, '--file', `${path}.tmp`], { cwd: root })
+  renameSync(`${path}.tmp`, path)
 }
 
 /**

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageChar } from '../../base/pdf/types'
+import { BITMAP_TEXT } from '../../tests/bitmap-text'
 import { PRINTED_TEXT } from '../../tests/printed-text'
 import { openViewerPage, type ViewerPage } from './testing/viewer-page'
 
@@ -73,6 +74,22 @@ test('characters of a page that a browser has printed are those that one reads, 
     pages?.[0]?.map(([first, last]) => textOf(chars?.slice(first, last + 1)).trim()),
   )
   expect(found).toEqual([['人民'], ['עם English'], ['كَتَبَ'], ['عربي (جديد) من 2024'], ['大', '大']])
+})
+
+test('letters and signs of bitmap fonts, which only have numbers, can be copied and found', async () => {
+  await viewer.show('tests/fixtures/bitmap-fonts.pdf')
+  const { chars } = (await getPage(0)) ?? {}
+  expect(textOf(chars).normalize('NFKC').trim()).toBe(BITMAP_TEXT)
+  const matches = await viewer.page.evaluate(() =>
+    PDFViewerApplication.pdfDocument?.findText({
+      query: 'difficult',
+      caseSensitive: false,
+      entireWord: true,
+      pageIndex: 0,
+      maxPages: 1,
+    }),
+  )
+  expect(matches?.[0]).toHaveLength(1)
 })
 
 test('characters stand in the order in which one reads, also from right to left', async () => {

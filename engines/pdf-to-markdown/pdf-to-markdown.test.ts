@@ -195,6 +195,11 @@ describe('reading order and blocks', () => {
     },
   )
 
+  test('code and lists are recognised in the bitmap fonts of older papers, which have no names', async () => {
+    const { markdown } = await convert(fixture('bitmap-fonts.pdf'))
+    expect(markdown).toContain("An angle α ≤ π is β × γ in `f('x')`.\n\n- Die “große finnische Küche” – hős.")
+  })
+
   test.each(['cairo.pdf', 'pdfkit.pdf'])('reads what %s holds', async (name) => {
     const path = fixture(`pdf-makers/${name}`)
     expect(wordRecall(popplerText(path), (await convert(path)).markdown)).toBeGreaterThan(0.9)

@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { decodePDFRawStream, PDFDict, PDFDocument, PDFName, PDFRawStream } from '@cantoo/pdf-lib'
 import { afterEach, expect, test, vi } from 'vitest'
+import { BITMAP_TEXT } from '../../../tests/bitmap-text'
 import { PRINTED_TEXT } from '../../../tests/printed-text'
 import { samplePath } from '../../../tests/samples'
 import { Thread } from '../disk/thread'
@@ -42,6 +43,12 @@ test('a page that a browser has printed is read as it stands there, in every scr
   const engine = new PdfEngine({ timeoutMs: TIMEOUT_MS, memoryBytes: 2 ** 31 })
   const { pages } = await engine.read('tests/fixtures/printed.pdf', { withText: true })
   expect(pages).toEqual([PRINTED_TEXT.trimEnd()])
+})
+
+test('letters and signs of bitmap fonts, which only have numbers, are read', async () => {
+  const engine = new PdfEngine({ timeoutMs: TIMEOUT_MS, memoryBytes: 2 ** 31 })
+  const { pages } = await engine.read('tests/fixtures/bitmap-fonts.pdf', { withText: true })
+  expect(pages).toEqual([BITMAP_TEXT])
 })
 
 test('letters that the table of a font leaves out are read by their names in the font', async () => {

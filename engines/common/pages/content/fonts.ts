@@ -3,9 +3,10 @@
 import type { DrawnGlyph, Font } from '../model'
 import { median } from '../statistics'
 
-const BOLD = /bold|black|heavy|demi|-medi|^(CM|SF|EC)(SS)?BX|^CMB\d|^Lin\w+[TO][BZ]I?$|[-.]Bd?(It?)?$|-bol/i
-const ITALIC = /ital|obli|slant|^(CM|SF|EC)(BX)?(TI|SL)|^Lin\w+[TO][BZ]?I$|[-.](Bd?)?It?$/i
-const MONO = /mono(?!type)|courier|consol|menlo|typewriter|^(CM|SF|EC)(I|SL)?TT|xtt|NimbusMon|SourceCode/i
+const BOLD =
+  /bold|black|heavy|demi|-medi|^(CM|SF|EC|LA)(SS)?BX|^CMB\d|^Lin\w+[TO][BZ]I?$|[-.]Bd?(It?)?$|-bol/i
+const ITALIC = /ital|obli|slant|^(CM|SF|EC|LA)(BX)?(TI|SL)|^Lin\w+[TO][BZ]?I$|[-.](Bd?)?It?$/i
+const MONO = /mono(?!type)|courier|consol|menlo|typewriter|^(CM|SF|EC|LA)(I|SL)?TT|xtt|NimbusMon|SourceCode/i
 const SANS =
   /sans|NimbusSan|helvet|arial|heros|calibri|verdana|tahoma|segoe|roboto|biolinum|^inter\b|lato|myriad|frutiger|gothic|hei|^(CM|SF|EC)SS/i
 const MATH =

@@ -1,0 +1,80 @@
+// Reads the characters of TeX's bitmap fonts. In PDFs, these fonts have neither a name nor a table of their characters, and
+// their glyphs are only numbered.
+import { identifyTexFont, type TexFont } from './identify'
+import type { GlyphSize } from './known-fonts'
+
+/** The part of a PDF engine's dictionaries that is needed here. */
+interface Dictionary {
+  get(key: string): unknown
+  getArray(key: string): unknown
+}
+
+interface Stream {
+  getBytes(length: number): Uint8Array
+  reset(): void
+}
+
+const MAX_CODE = 255
+const MAX_HEAD_BYTES = 100
+
+/** The first operator of a glyph gives its width, a zero, and the box of its ink. */
+const GLYPH_HEAD = /^\s*([-+\d.]+)\s+[-+\d.]+\s+[-+\d.]+\s+([-+\d.]+)\s+[-+\d.]+\s+([-+\d.]+)\s+d1\b/
+
+/** Returns undefined for other fonts, and when it isn't sure which one it is. */
+export function readBitmapFont(font: Dictionary): TexFont | undefined {
+  const names = readGlyphNames(font)
+  if (!names.size || [...names].some(([code, name]) => !isNumber(name, code))) return undefined
+  const outlines = font.get('CharProcs') as Partial<Dictionary> | undefined
+  const sizes = new Map<number, GlyphSize>()
+  for (const [code, name] of names) {
+    const size = readSize(outlines?.get?.(name) as Partial<Stream> | undefined)
+    if (size) sizes.set(code, size)
+  }
+  return sizes.size ? identifyTexFont(sizes, readFontSize(font)) : undefined
+}
+
+/** Returns undefined for fonts that are measured in pixels of the page. */
+function readFontSize(font: Dictionary): number | undefined {
+  const matrix = font.getArray('FontMatrix')
+  const scale = Array.isArray(matrix) ? matrix[0] : 1
+  return scale > 0 && scale < 0.1 ? 1 / scale : undefined
+}
+
+function readGlyphNames(font: Dictionary): Map<number, string> {
+  const names = new Map<number, string>()
+  const encoding = font.get('Encoding') as Partial<Dictionary> | undefined
+  const entries = encoding?.getArray?.('Differences')
+  let code = 0
+  for (const entry of Array.isArray(entries) ? entries : []) {
+    if (typeof entry === 'number') {
+      code = entry
+      continue
+    }
+    if (entry?.name && entry.name !== '.notdef') names.set(code, entry.name)
+    if (++code > MAX_CODE) break
+  }
+  return names
+}
+
+/** Programs that make PDFs from TeX's output name each glyph after its code, in one of these ways. */
+const isNumber = (name: string, code: number) =>
+  name === `a${code}` ||
+  name === String.fromCharCode(code) ||
+  name === (code + 360).toString(36).toUpperCase() ||
+  name.replace('#', 'x') === `x${code.toString(16).toUpperCase().padStart(2, '0')}`
+
+function readSize(glyph: Partial<Stream> | undefined): GlyphSize | undefined {
+  const [, width = 0, bottom = 0, top = 0] = GLYPH_HEAD.exec(readHead(glyph))?.map(Number) ?? []
+  return top === bottom ? undefined : [width, bottom, top]
+}
+
+/** Returns no text for a damaged glyph, because the engine can still draw the others of the font. */
+function readHead(glyph: Partial<Stream> | undefined): string {
+  try {
+    const head = String.fromCharCode(...(glyph?.getBytes?.(MAX_HEAD_BYTES) ?? []))
+    glyph?.reset?.()
+    return head
+  } catch {
+    return ''
+  }
+}
