@@ -14,3 +14,10 @@ export const COMBINING_ACCENTS: Record<string, string> = {
   '¸': '\u0327',
   '˛': '\u0328',
 }
+
+/** Letters without a dot are used under accents. Unicode only combines accents with the usual letters. */
+const DOTTED_FORMS: Record<string, string> = { ı: 'i', ȷ: 'j' }
+
+/** Returns a single character where Unicode has one. */
+export const withAccent = (letter: string, accent: string): string =>
+  `${DOTTED_FORMS[letter] ?? letter}${COMBINING_ACCENTS[accent]}`.normalize()

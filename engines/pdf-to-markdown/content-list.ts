@@ -1,6 +1,6 @@
 // Writes the two files from which the reading view shows a converted document and finds its items in the PDF.
 import { escape as escapeHtml } from 'es-toolkit'
-import { isUnspaced } from '../common/pages/text/characters'
+import { isUnspaced } from '../../base/line-joint'
 import { paragraphMarkdown } from './inline-markdown'
 import type { ConvertedPage, Item } from './items'
 import { entryMarkdown, headingMarkdown, itemMarkdown } from './markdown'

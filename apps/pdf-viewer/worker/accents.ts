@@ -1,11 +1,8 @@
 // Joins accents with their letters. TeX's classic fonts have no accented letters, so an accent is a separate glyph over
 // or under a plain letter.
-import { COMBINING_ACCENTS } from '../../../base/pdf/combining-accents'
+import { COMBINING_ACCENTS, withAccent } from '../../../base/pdf/combining-accents'
 import type { Letter } from './letters'
 import { isBeside } from './text-flow'
-
-/** Letters without a dot are used under accents. Unicode only combines accents with the usual letters. */
-const DOTTED_FORMS: Record<string, string> = { ı: 'i', ȷ: 'j' }
 
 /** Returns the letters with each loose accent merged into the letter that it stands on. */
 export function joinAccents(letters: readonly Letter[]): Letter[] {
@@ -32,7 +29,7 @@ function addAccent(base: Letter | undefined, accent: Letter): boolean {
   if (base?.rotation !== accent.rotation || !isBeside(base, accent)) return false
   const middle = (accent.start + accent.end) / 2
   if (middle <= base.start || middle >= base.end) return false
-  const composed = `${DOTTED_FORMS[base.c] ?? base.c}${COMBINING_ACCENTS[accent.c]}`.normalize('NFC')
+  const composed = withAccent(base.c, accent.c)
   if (composed.length > 1) return false
   base.c = composed
   return true

@@ -1,4 +1,5 @@
 // What the page analysis works on and returns. All boxes lie in the page's frame.
+import type { Joint } from '../../../base/line-joint'
 import type { Matrix, Rect } from '../../../base/pdf/types'
 import type { Box } from './box'
 
@@ -143,9 +144,6 @@ export interface Block extends Box {
   /** An entry of a table of contents that has no row of dots. */
   isPlainEntry?: boolean
 }
-
-/** How the text after a line break is attached to the text before it. */
-export type Joint = 'blank' | 'direct' | 'dropHyphen'
 
 export interface TextBlock extends Block {
   /** Its lines joined, without the marker. */

@@ -36,6 +36,21 @@ test('a PDF gives its pages and its facts', async () => {
   })
 })
 
+test('words of a PDF are whole, also at the ends of lines and with accents that are drawn by themselves', async () => {
+  const path = place('words.pdf')
+  const lines = [
+    String.raw`[(Poincar\302) 333 (e read the whole proceed-)] TJ`,
+    '(ings of a well-) Tj',
+    '(known sea-) Tj',
+    '(side society; see the pro-) Tj',
+    '(Figure 3 and the seaside) Tj',
+  ]
+  makePdf(path, { pages: [`BT /F1 12 Tf 20 180 Td ${lines.join(' 0 -20 Td ')} ET`] })
+  expect(await texts(path)).toEqual([
+    'Poincaré read the whole proceedings\nof a well-known\nseaside\nsociety; see the pro-\nFigure 3 and the seaside',
+  ])
+})
+
 test('a PDF that cannot be read fails alone, and says whether it can still be kept', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   writeFileSync(place('broken.pdf'), 'no PDF')

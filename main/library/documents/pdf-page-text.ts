@@ -1,6 +1,7 @@
 // Joins the pieces of text that the PDF engine finds on a page.
 import type { TextItem } from 'pdfjs-host/types/src/display/api'
 import { hasRightToLeft, isRightToLeftMark, orderLine, type PlacedCharacter } from '../../../base/line-order'
+import { COMBINING_ACCENTS, withAccent } from '../../../base/pdf/combining-accents'
 import type { Matrix } from '../../../base/pdf/types'
 import { toWrittenText } from '../../../base/written-text'
 
@@ -18,8 +19,10 @@ export function joinTextItems(items: readonly TextItem[]): string {
 /** No-break spaces, and others of a certain width. */
 const BLANKS = /[\u00a0\u2000-\u200a\u202f]/g
 
-/** Relative to the size of the letters. */
+/** Relative to the size of the letters, like the steps. */
 const MAX_MARK_RISE = 0.6
+const MIN_ACCENT_STEP = 0.1
+const MAX_ACCENT_STEP = 1.2
 
 /** The engine ignores the places of marks, and reports the end of a line only behind the first mark of the next one. */
 function beginsLine(item: TextItem, previous: TextItem | undefined): boolean {
@@ -31,11 +34,29 @@ function beginsLine(item: TextItem, previous: TextItem | undefined): boolean {
 }
 
 function readLine(items: readonly TextItem[]): string {
-  const text = items.map(({ str }) => str).join('')
+  const text = items.reduce(addItem, '')
   if (!hasRightToLeft(text)) return text
   return orderLine(items.reduce(addCharacters, []))
     .map(({ text, spaceAfter }) => (spaceAfter ? `${text} ` : text))
     .join('')
+}
+
+/** TeX's classic fonts have no accented letters, so an accent and its letter are drawn over each other. */
+function addItem(text: string, item: TextItem, index: number, items: readonly TextItem[]): string {
+  const previous = items[index - 1]
+  const [last = '', first = ''] = [text.at(-1), item.str[0]]
+  const isAccentFirst = last in COMBINING_ACCENTS
+  const [accent, letter] = isAccentFirst ? [last, first] : [first, last]
+  if (!previous || !(accent in COMBINING_ACCENTS) || !/\p{L}/u.test(letter) || !areOverlaid(previous, item))
+    return text + item.str
+  return text.slice(0, -1) + withAccent(letter, accent) + item.str.slice(1)
+}
+
+/** The engine begins a new item where the text steps back. */
+function areOverlaid(previous: TextItem, item: TextItem): boolean {
+  const [before, place] = [placeOf(previous), placeOf(item)]
+  const step = (before.end - place.start) / place.size
+  return step > MIN_ACCENT_STEP && step < MAX_ACCENT_STEP
 }
 
 /** The engine gives no places of single characters, so the width of the item is divided evenly between them. */

@@ -4,6 +4,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 import { parentPort } from 'node:worker_threads'
 import { getDocument, type PDFDocumentProxy, VerbosityLevel } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { checkPageCount } from '../../../base/pdf/page-count'
+import { joinHyphenatedWords } from './hyphenated-words'
 import type { PdfContent } from './pdf-engine'
 import { joinTextItems } from './pdf-page-text'
 
@@ -54,5 +55,5 @@ async function readPages(document: PDFDocumentProxy) {
     pages.push(joinTextItems(items.filter((item) => 'str' in item)))
     page.cleanup()
   }
-  return pages
+  return joinHyphenatedWords(pages)
 }

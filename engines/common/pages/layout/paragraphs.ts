@@ -1,8 +1,9 @@
 // Tells where paragraphs end within a column.
+import { isUnspaced } from '../../../../base/line-joint'
 import { type Box, boxAround, centerX, widthOf } from '../box'
 import type { Line } from '../model'
 import { median } from '../statistics'
-import { hasUnspacedWords, isRightToLeft, isUnspaced, toCharacters } from '../text/characters'
+import { hasUnspacedWords, isRightToLeft, toCharacters } from '../text/characters'
 import {
   BULLET,
   CAPTION,

@@ -1,10 +1,11 @@
 // Joins glyphs to segments, and the segments of a column to lines.
 import { maxBy, partition, pull } from 'es-toolkit'
+import { isUnspaced } from '../../../../base/line-joint'
 import { boxAround, extend, heightOf, overlapX, overlapY, widthOf } from '../box'
 import { ASCENT_EM, DESCENT_EM } from '../content/page-content'
 import type { Glyph, Line, Segment } from '../model'
 import { mostCommon, roundTo, shareOf } from '../statistics'
-import { hasUnspacedWords, isUnspaced, toCharacters } from '../text/characters'
+import { hasUnspacedWords, toCharacters } from '../text/characters'
 
 /** Gutters between columns are wider; nearly all blanks are narrower. */
 export const MAX_WORD_GAP_EM = 0.75

@@ -1,5 +1,6 @@
 // Turns the glyphs of a line into characters in reading order, with blanks between words and accents on their letters.
-import { COMBINING_ACCENTS } from '../../../../base/pdf/combining-accents'
+import { isUnspaced } from '../../../../base/line-joint'
+import { COMBINING_ACCENTS, withAccent } from '../../../../base/pdf/combining-accents'
 import { centerX } from '../box'
 import type { Glyph } from '../model'
 import { median, shareOf } from '../statistics'
@@ -12,14 +13,10 @@ export interface Character {
 
 const MIN_BLANK_EM = 0.14
 const MIN_UNSPACED_SHARE = 0.2
-const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\u3000-\u303f\u30fc\uff00-\uff60]/u
 const LETTER = /[\p{L}\p{N}]/u
 const RIGHT_TO_LEFT = /[\u0590-\u08ff]/
 const LEFT_TO_RIGHT = /[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}\p{N}]/u
 const UNPRINTABLE = /[\p{Cc}\p{Co}\ufffd\ufeff]/gu
-
-/** Chinese and Japanese have no blanks between their words. */
-export const isUnspaced = (character: string) => UNSPACED.test(character)
 
 /** Tells whether a fair part of the letters are Chinese or Japanese. */
 export const hasUnspacedWords = (glyphs: readonly Glyph[]) =>
@@ -77,7 +74,7 @@ function overprint(characters: Character[], glyph: Glyph): boolean {
   const last = characters.at(-1) as Character
   const [accent, letter] = COMBINING_ACCENTS[last.text] ? [last.text, glyph.text] : [glyph.text, last.text]
   if (!COMBINING_ACCENTS[accent] || !/^\p{L}$/u.test(letter) || !isAt(last, 0.3)) return false
-  last.text = (letter.replace('ı', 'i') + COMBINING_ACCENTS[accent]).normalize()
+  last.text = withAccent(letter, accent)
   last.glyphs.push(glyph)
   return true
 }

@@ -1,4 +1,5 @@
 // Follows the running text from page to page, to find references and paragraphs that continue in the next column.
+import { jointBetween, wholeWordsOf } from '../../../../base/line-joint'
 import { widthOf } from '../box'
 import { entryEndOf } from '../layout/contents'
 import { haveSameSize, textStart } from '../layout/paragraphs'
@@ -6,7 +7,7 @@ import { BULLET, ITEM_NUMBER, REFERENCES_HEADING, SENTENCE_END, STARTS_LOWERCASE
 import { rawTextOf } from '../layout/roles'
 import { toSegment } from '../layout/segments'
 import type { Block, BlockKind, Line, Segment, Span, TextBlock } from '../model'
-import { jointBetween, spansOfLines } from './spans'
+import { spansOfLines } from './spans'
 
 /** Kinds of blocks that may stand in the middle of a paragraph. */
 const INTERRUPTIONS: readonly BlockKind[] = [
@@ -30,12 +31,7 @@ export class TextFlow {
 
   collectWords(segments: readonly Segment[]) {
     for (const { text } of segments) {
-      // The first and the last word of a line may be parts of a hyphenated word.
-      for (const word of text
-        .toLowerCase()
-        .split(/[^\p{L}-]+/u)
-        .slice(1, -1))
-        this.#vocabulary.add(word)
+      for (const word of wholeWordsOf(text)) this.#vocabulary.add(word)
     }
   }
 

@@ -1,11 +1,8 @@
 // Joins the lines of a block into one text with styles and inline formulas.
-import { isSplitWord, SUSPENDED_HYPHEN_CONJUNCTION } from '../../../../base/hyphenation'
-import type { Glyph, Joint, Line, Span } from '../model'
-import { type Character, isUnspaced, toCharacters } from './characters'
+import { type Joint, jointBetween, type Vocabulary } from '../../../../base/line-joint'
+import type { Glyph, Line, Span } from '../model'
+import { type Character, toCharacters } from './characters'
 import { findInlineFormulas, formulaText } from './inline-formulas'
-
-/** The lower-case words of the document so far. They tell whether a hyphen at the end of a line is the word's own. */
-export type Vocabulary = ReadonlySet<string>
 
 export function spansOfLines(lines: readonly Line[], vocabulary: Vocabulary): Span[] {
   const spans: Span[] = []
@@ -32,23 +29,6 @@ export function appendSpans(spans: Span[], next: readonly Span[], joint: Joint) 
     })
   }
   for (const span of next) appendSpan(spans, span)
-}
-
-export function jointBetween(before: string, after: string, vocabulary: Vocabulary): Joint {
-  const [end, start] = [before.at(-1) ?? '', after[0] ?? '']
-  if (end === '\u00ad') return 'dropHyphen'
-  if (isUnspaced(end) || isUnspaced(start)) return 'direct'
-  const lastWord = before.slice(before.lastIndexOf(' ') + 1)
-  const firstWord = after.split(' ', 1)[0] ?? ''
-  const isInAddress =
-    /^\W*(https?:|www\.|doi:)/.test(lastWord) &&
-    (/[-/:_=]$/.test(end) || (end === '.' && /^[a-z\d]/.test(start)))
-  if (isInAddress) return 'direct'
-  const stem = lastWord.slice(0, -1).replace(/^[^\p{L}\p{N}]+/u, '')
-  const ending = firstWord.replace(/[^\p{L}\p{N}]+$/u, '')
-  if (!/\p{Pd}/u.test(end) || !stem || SUSPENDED_HYPHEN_CONJUNCTION.test(ending)) return 'blank'
-  const isParted = /[-\u2010]/.test(end) && isSplitWord(stem, ending, (word) => vocabulary.has(word.trim()))
-  return isParted ? 'dropHyphen' : 'direct'
 }
 
 function appendSpan(spans: Span[], span: Span) {
