@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path'
 import { range } from 'es-toolkit'
 import { afterAll, expect, test } from 'vitest'
 import { analyzePages } from './analyze'
-import { isSignFont } from './content/signs'
+import { inkOf, isSignFont } from './content/signs'
 import type { TextBlock } from './model'
 import { openPdf } from './pdf-file'
 import { LINE_PITCH_PT, makePdf, ruleAt, textAt } from './testing/make-pdf'
@@ -207,17 +207,17 @@ test.each([10, 7.8])(
   },
 )
 
-test.each<[string, boolean, Record<string, [bottom: number, top: number]>]>([
+test.each<[string, boolean, Record<string, [bottom: number, top: number, width?: number]>]>([
   ['a font whose "m" reaches below the line shows other signs', true, { m: [-0.21, 0.46] }],
-  ['so does one whose "1" floats', true, { 1: [0.44, 0.7] }],
+  ['so does one whose "1" is a ring that floats', true, { 1: [0.44, 0.7, 0.28] }],
   ['so does one whose characters have no name', true, { '\x03': [0, 0.46] }],
   ['letters are letters', false, { m: [0, 0.46], p: [-0.2, 0.46], 1: [0, 0.68], 3: [-0.2, 0.46] }],
+  ['raised digits are digits', false, { 1: [0.27, 0.69, 0.2], 2: [0.27, 0.69, 0.3] }],
 ])('%s', (_, expected, inks) => {
-  const boxes = Object.entries(inks).map(([text, [top, bottom]]) => [
+  // An outline in a Type 1 font begins with a stroke without extent.
+  const outlines = Object.entries(inks).map(([text, [bottom, top, width = 0.5]]): [string, Float32Array] => [
     text,
-    { left: 0, right: 1, top, bottom },
+    Float32Array.of(0, 0, 0, 1, 0, 0, 0, 0, bottom, 1, width, bottom, 1, width, top, 4),
   ])
-  expect(
-    isSignFont(new Map(boxes as [string, { left: number; right: number; top: number; bottom: number }][])),
-  ).toBe(expected)
+  expect(isSignFont(new Map(outlines.map(([text, outline]) => [text, inkOf(outline)])))).toBe(expected)
 })
