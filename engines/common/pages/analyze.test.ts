@@ -143,12 +143,20 @@ test('a list of numbers is one formula, and so is a function with what it is tak
   expect(formulas).toEqual(['α= 1, . . . , β', 'log γ'])
 })
 
-test('a remark in the margin shares no line with the text', async () => {
+test('a remark in the margin shares no line with the text, and stands beside its paragraph', async () => {
   const remark = textAt(20, 196, ['Do', 'they', 'sing?'])
-  expect(await blocksOf(textAt(112, 200, prose(3)) + remark)).toEqual([
-    `paragraph: ${prose(3).join(' ')}`,
-    'paragraph: Do they sing?',
-  ])
+  const content = textAt(112, 200, prose(3)) + remark + textAt(112, 300, prose(3))
+  const paragraph = `paragraph: ${prose(3).join(' ')}`
+  expect(await blocksOf(content)).toEqual(['marginNote: Do they sing?', paragraph, paragraph])
+})
+
+test.each([
+  ['names that end at the text are remarks', [72, 66], ['marginNote: whale', 'marginNote: whales']],
+  ['terms that begin at one edge belong to their definitions', [65, 65], []],
+])('%s', async (_, lefts, remarks) => {
+  const terms = ['whale', 'whales'].map((term, at) => textAt(lefts[at] ?? 0, 200 + at * 40, term, 'Mono'))
+  const content = textAt(112, 200, prose(2)) + textAt(112, 240, prose(2)) + terms.join('')
+  expect((await blocksOf(content)).filter((block) => block.startsWith('marginNote'))).toEqual(remarks)
 })
 
 test('the entries of a list of symbols stay apart', async () => {

@@ -122,7 +122,15 @@ export interface Span {
   color?: string
 }
 
-export const PROSE_KINDS = ['title', 'heading', 'paragraph', 'listItem', 'caption', 'footnote'] as const
+export const PROSE_KINDS = [
+  'title',
+  'heading',
+  'paragraph',
+  'listItem',
+  'caption',
+  'footnote',
+  'marginNote',
+] as const
 
 export type BlockKind =
   | (typeof PROSE_KINDS)[number]

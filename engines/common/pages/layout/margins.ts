@@ -1,9 +1,8 @@
-// Finds what stands around the text of a page: running heads, page numbers, line numbers and notes.
-import { groupBy, intersection, partition, uniq } from 'es-toolkit'
-import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapX, overlapY, widthOf } from '../box'
+// Finds what stands around the text of a page: running heads, page numbers and line numbers.
+import { groupBy, intersection, uniq } from 'es-toolkit'
+import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapY } from '../box'
 import type { Frame, Segment, Shape } from '../model'
 import { shareOf } from '../statistics'
-import { MIN_COLUMN_WIDTH_EM } from './columns'
 import { CAPTION } from './patterns'
 import { isProse } from './segments'
 
@@ -33,7 +32,6 @@ const MIN_HEAD_GAP_EM = 0.6
 const MIN_LINE_NUMBERS = 10
 const MIN_NUMBERED_SHARE = 0.75
 const EDGE_TOLERANCE_PT = 2
-const MIN_NOTE_GAP_EM = 2
 const PAGE_NUMBER =
   /^[-–—\s]*(?:(?:page|seite|第)\s*)?(\d{1,4}|[ivxlc]{1,6})(?:\s*(?:\/|of)\s*\d+)?[-–—\s页頁]*$/i
 
@@ -88,18 +86,6 @@ export function isLetterhead(box: Box, page: PageText, neighbours: readonly Page
       ...segments.filter((one) => holdsCenterOf(box, one) && !isPageNumber(one)).map(({ text }) => text),
     ].join()
   return neighbours.some((other) => contentOf(other) === contentOf(page))
-}
-
-/** Returns remarks beside the text. They are too narrow to be found as a column and would join lines of text. */
-export function findMarginNotes(segments: readonly Segment[], bodySize: number): Segment[] {
-  const text = boxAround(segments.filter(isProse))
-  const notes = segments.filter((one) => overlapX(text, one) < -bodySize * MIN_NOTE_GAP_EM)
-  const sides = partition(notes, ({ left }) => left < text.left)
-  // The numbers and bullets of lists may stand there too.
-  const hasWords = (side: Segment[]) => side.every((one) => /\p{L}{2}/u.test(one.text))
-  return sides
-    .filter((side) => hasWords(side) && widthOf(boxAround(side)) < bodySize * MIN_COLUMN_WIDTH_EM)
-    .flat()
 }
 
 /** Returns the numbers beside the lines of a manuscript. They count up from the top to the foot of the text. */

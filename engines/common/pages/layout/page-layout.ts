@@ -6,14 +6,8 @@ import { findAuthors } from './authors'
 import { findBlocks, toBlock } from './blocks'
 import { type Column, findColumns, type Item, isSegment } from './columns'
 import { findFloats } from './floats'
-import {
-  findLineNumbers,
-  findMarginNotes,
-  findRunningHeads,
-  isLetterhead,
-  isPageNumber,
-  type PageText,
-} from './margins'
+import { findMarginNotes, insertMarginNotes } from './margin-notes'
+import { findLineNumbers, findRunningHeads, isLetterhead, isPageNumber, type PageText } from './margins'
 import { assignRoles } from './roles'
 import { findLines } from './segments'
 
@@ -33,9 +27,10 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const byGutters = findColumns(items, bodySize)
   const authors = page.index === 0 ? findAuthors(text) : []
   const found = shareColumn(authors, byGutters) ? columnsAround(authors, items, bodySize) : byGutters
-  const columns = findBlocks([...found, ...findColumns(notes, bodySize)], page.isScan)
+  const blocks = assignRoles(findBlocks(found, page.isScan), page, bodySize)
+  const noteBlocks = assignRoles(findBlocks(findColumns(notes, bodySize), page.isScan), page, bodySize)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
-  return [...above, ...assignRoles(columns, page, bodySize), ...below]
+  return [...above, ...insertMarginNotes(blocks, noteBlocks), ...below]
 }
 
 /** Tells whether authors who stand side by side would be read as one. */

@@ -15,6 +15,7 @@ const INTERRUPTIONS: readonly BlockKind[] = [
   'table',
   'caption',
   'footnote',
+  'marginNote',
   'runningHead',
   'pageNumber',
 ]
