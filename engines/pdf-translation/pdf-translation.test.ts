@@ -393,6 +393,16 @@ describe('writing', () => {
     expect(popplerText(monoPath)).toMatch(/(\. ?){15,}12/)
   })
 
+  test('no gap opens before bold words, although letters move closer to blanks', async () => {
+    const start = 'Tom Verne, Ada Yates, Tim Vale, Amy Young and Ann Yorke' // Their first letters do.
+    const source = await pdfOf(
+      `BT /Roman 10 Tf 72 692 Td (${start} \\() Tj /Bold 10 Tf (always) Tj /Roman 10 Tf (\\) write to each other.) Tj ET`,
+    )
+    const { translate } = await startEngine(() => `${start} ({s1}immer{/s1}) schreiben einander.`)
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(popplerText(monoPath)).toContain('Yorke (immer) schreiben')
+  })
+
   test('the wide blank behind a number, a label or a bold start stays', async () => {
     const text = 'Options change what the program prints.'
     const source = await pdfOf(

@@ -90,8 +90,17 @@ export class TextLayer {
     const { part, look, scale, baseline, alignment } = line
     const words = line.words.map((word, at) => (at ? word : { ...word, blankWidth: 0 }))
     const hang = (words.at(-1)?.hang ?? 0) * scale
+    const size = look.size * scale
+    const isRightToLeft = this.fonts.direction === 'rtl'
+    const groups = isRightToLeft ? leftToRightGroups(words) : runsOf(words).map((run) => [run])
+    const kerning = new Map<readonly Word[], number>()
+    for (const run of groups.flat()) kerning.set(run, kerningBetween(context, run, size, scale))
     const spare =
-      widthOf(part) + hang - line.indent - sumBy(words, (word) => word.width + word.blankWidth) * scale
+      widthOf(part) +
+      hang -
+      line.indent -
+      sumBy(words, (word) => word.width + word.blankWidth) * scale -
+      sumBy([...kerning.values()], (width) => width)
     // The last line of a paragraph is ragged, but its blanks may have to be narrower too.
     const isJustified = alignment === 'justify' || (part.alignment === 'justify' && spare < 0)
     const stretch = isJustified ? stretchOf(words, spare, look.size * scale) : { blank: 0, letter: 0 }
@@ -101,24 +110,22 @@ export class TextLayer {
     context.wordSpacing = `${stretch.blank.toFixed(4)}px`
     context.letterSpacing = `${stretch.letter.toFixed(4)}px`
 
-    const size = look.size * scale
     const cuts: PlacedCut[] = []
     const links: PlacedLink[] = []
-    const widthOfWords = ([first, ...others]: readonly Word[]) =>
-      (first ? advanceOf(first) : 0) + sumBy(others, (word) => gapBefore(word) + advanceOf(word))
-    const isRightToLeft = this.fonts.direction === 'rtl'
+    const widthOfRun = (run: readonly Word[]) =>
+      sumBy(run, (word) => (word === run[0] ? 0 : gapBefore(word)) + advanceOf(word)) +
+      (kerning.get(run) ?? 0)
     let offset = line.indent + (alignment === 'center' ? spare / 2 : alignment === 'end' ? spare : 0)
-    const groups = isRightToLeft ? leftToRightGroups(words) : runsOf(words).map((run) => [run])
     const placed = groups.flatMap((runs) => {
-      const [start, ...others] = runs.flat() as [Word, ...Word[]]
-      offset += gapBefore(start)
-      const width = widthOfWords([start, ...others])
+      const gaps = runs.map(([first]) => (first ? gapBefore(first) : 0))
+      offset += gaps[0] ?? 0
+      const width = sumBy(runs, widthOfRun) + sumBy(gaps.slice(1), (gap) => gap)
       let x = isRightToLeft ? part.right - offset - width : part.left + offset
       offset += width
       return runs.map((run, at) => {
-        const gap = run[0] ? gapBefore(run[0]) : 0
+        const gap = gaps[at] ?? 0
         if (at) x += gap
-        const place = { run, x, gap, width: widthOfWords(run), isAlone: runs.length === 1 }
+        const place = { run, x, gap, width: widthOfRun(run), isAlone: runs.length === 1 }
         x += place.width
         return place
       })
@@ -142,9 +149,7 @@ export class TextLayer {
         if (!this.#hidden) context.fillRect(...PLACEHOLDER)
         continue
       }
-      const text = run
-        .map((word) => (word !== first && word.blankWidth ? ' ' : '') + ('text' in word ? word.text : ''))
-        .join('')
+      const text = textOf(run)
       for (const character of text) this.#characters.add(character)
       context.fillStyle = color
       context.font = cssFont(first.face, size)
@@ -160,6 +165,24 @@ function insertCuts(content: string, cuts: readonly string[]): string {
   const rest = [...cuts]
   const filled = content.replace(DRAWN_PLACEHOLDER, () => rest.shift() ?? '')
   return [filled, ...rest].join('\n')
+}
+
+const textOf = (run: readonly Word[]) =>
+  run
+    .map((word) => (word !== run[0] && word.blankWidth ? ' ' : '') + ('text' in word ? word.text : ''))
+    .join('')
+
+/**
+ * Returns how much wider a run is drawn than its words are by themselves. It is mostly a negative number, since fonts
+ * move some letters closer to a blank.
+ */
+function kerningBetween(context: Context, run: readonly Word[], size: number, scale: number): number {
+  const [first] = run
+  if (!first || !('face' in first) || run.length === 1) return 0
+  context.wordSpacing = context.letterSpacing = '0px'
+  context.font = cssFont(first.face, size)
+  const measured = sumBy(run, (word) => word.width + (word === first ? 0 : word.blankWidth)) * scale
+  return context.measureText(textOf(run)).width - measured
 }
 
 const lettersIn = (word: Word) => ('text' in word ? [...word.text].length : 0)
