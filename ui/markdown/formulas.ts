@@ -51,7 +51,8 @@ const FORMULA = 'tex-formula'
 
 /** Replaces code in the language "math" by formulas. A code block becomes a formula on lines of its own. */
 function markFormulas(node: Node) {
-  node.children = node.children?.map((child) => {
+  if (!node.children) return // Others tell by this field whether a node can have children.
+  node.children = node.children.map((child) => {
     const displayMode = child.tagName === 'pre'
     const code = displayMode ? child.children?.[0] : child
     if (code?.tagName === 'code' && [code.properties?.className].flat().includes('language-math')) {

@@ -8,10 +8,12 @@ import '../../dev/test-dom'
 import { KitProvider, toast } from '../../kit'
 import { createLibraryStores } from '../../library'
 import { WorkspaceSession } from '../../library/session'
+import { MarkdownRenderer, prepareMarkdown } from '../../markdown'
 import type { TranslateStartParams } from '../../translation'
 import { scriptedService, translated } from '../../translation/testing/scripted-service'
 import { ParsedDocument } from './parsed-document'
-import { MarkdownImage, ResultFolder } from './view/markdown-components'
+import css from './view/markdown-block.module.css'
+import { MarkdownImage, parsedMarkdownComponents, ResultFolder } from './view/markdown-components'
 
 vi.mock('../../common/addresses', async (original) => ({
   ...(await original()),
@@ -120,4 +122,18 @@ test.each([
     </KitProvider>,
   )
   expect(container.querySelector('img')?.getAttribute('src')).toBe(address)
+})
+
+test('a footnote with a dollar sign and a formula is drawn', async () => {
+  await prepareMarkdown()
+  const { container } = render(
+    <KitProvider env="test">
+      <MarkdownRenderer
+        source="> *It* costs \$5 🌐 for $x$"
+        components={parsedMarkdownComponents}
+        enableMath
+      />
+    </KitProvider>,
+  )
+  expect(container.querySelector('blockquote')?.className).toBe(css.translatorNote)
 })
