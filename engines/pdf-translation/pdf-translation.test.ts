@@ -357,6 +357,24 @@ describe('writing', () => {
     expect(changedArea(await pdfOf(''), monoPath).right).toBeLessThan(right + 1)
   })
 
+  test('institutes stay centred under their authors, also one as wide as the name', async () => {
+    const source = await pdfOf(
+      textAt(171.5, 200, 'hound pound', 'Bold') +
+        textAt(157.9, 212, 'Bound hound pound.') +
+        textAt(359.4, 200, 'hound pound noun', 'Bold') +
+        textAt(358.5, 212, 'Pound bound hound.') +
+        textAt(72, 300, [fullLine, fullLine, fullLine]),
+    )
+    const institutes: Record<string, string> = {
+      'Bound hound pound.': 'pounds',
+      'Pound bound hound.': 'sounds',
+    }
+    const { translate } = await startEngine((line) => institutes[line] ?? 'dog')
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(200 - 14.45, 0)
+    expect(placeOf(monoPath, 'sounds').x).toBeCloseTo(400 - 13.9, 0)
+  })
+
   test('the longer translation of a centred title gets the free room beside it', async () => {
     const [center, author] = [306, 'pound']
     const title = textAt(center - 52.5, 200, 'hound pound bound dog', 'Roman', 11)

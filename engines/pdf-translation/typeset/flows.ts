@@ -15,6 +15,7 @@ import { haveSameSize } from '../../common/pages/layout/paragraphs'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
 import type { Flow, Paragraph, Part } from '../model'
 import { holdsRule } from '../rewrite/cuts'
+import { findCenteredStacks } from './centered-stacks'
 import { edgesAround, linesInColumn, partOf, partOfInset } from './placement'
 
 /** The least gap between a flow that grows and the obstacle below it, in em and as a share of the gap in the source. */
@@ -43,6 +44,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
   const pieces = moving.flatMap((block) =>
     isInset(block) ? { ...block, whole: block } : splitAtFloats(block, page),
   )
+  const centered = page.index === 0 ? findCenteredStacks(pieces) : new Set()
   const placed = pieces.map((block, at): Piece => {
     const others = [
       ...fixed,
@@ -51,7 +53,7 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
     ]
     const paragraph = paragraphs.get(block.whole) as Paragraph
     if (paragraph.inset) return { block, part: partOfInset(block, paragraph, paragraph.inset) }
-    return { block, part: partOf(block, paragraph, page, others) }
+    return { block, part: partOf(block, paragraph, page, others, centered.has(block)) }
   })
 
   const groups: Piece[][] = []

@@ -36,7 +36,7 @@ export function linesInColumn({ lines, column, size }: Block): Line[] {
 }
 
 /** Returns the box in which a short line is centred, and may grow: a panel, or all the width that columns leave it. */
-function frameOf(block: Block, page: AnalyzedPage): Box {
+function frameOf(block: Block, page: AnalyzedPage, isInStack: boolean): Box {
   const panels = page.shapes.filter((shape) => shape.kind === 'panel' && contains(grow(shape, 1), block))
   const panel = minBy(panels, areaOf)
   const text = page.blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')
@@ -45,7 +45,9 @@ function frameOf(block: Block, page: AnalyzedPage): Box {
   if (panel && areaOf(panel) < areaOf(area) * MAX_PANEL_SHARE) return grow(panel, -block.size * 0.5)
   const isBeside = ({ column }: Block) =>
     overlapY(column, block) > 0 && overlapX(column, block.column) < block.size
-  return text.some(isBeside) ? block.column : { ...block.column, left: area.left, right: area.right }
+  return !isInStack && text.some(isBeside)
+    ? block.column
+    : { ...block.column, left: area.left, right: area.right }
 }
 
 /** Returns the text area of a page without a paragraph. That of a title page is wider than its few centred lines. */
@@ -60,19 +62,25 @@ function areaOfShortTexts(text: readonly Block[], { frame }: AnalyzedPage): Box 
   return isCentered ? boxAround([around, { ...around, left: center - reach, right: center + reach }]) : around
 }
 
+/** `isInStack` tells that the block is one of several short ones that share their centre. */
 export function partOf(
   block: TextBlock,
   paragraph: Paragraph,
   page: AnalyzedPage,
   obstacles: readonly Box[],
+  isInStack: boolean,
 ): Part {
   const { lines } = block
-  const frame = frameOf(block, page)
+  const frame = frameOf(block, page, isInStack)
   const [first, last] = [lines[0] as Line, lines.at(-1) as Line]
   const fromRight = isRightToLeft(first.glyphs)
   const found = alignmentOf(block, frame, fromRight)
-  const alignment = found === 'center' && isIndentedLine(block, page) ? 'start' : found
-  const box = widen(block, frame, alignment, obstacles)
+  const isCentered = isInStack || (found === 'center' && !isIndentedLine(block, page))
+  const alignment = isCentered ? 'center' : found === 'center' ? 'start' : found
+  const room = isCentered
+    ? boxAround([frame, block.column])
+    : { ...frame, right: fromRight ? frame.right : rightEdgeOf(block, frame, page) }
+  const box = widen(block, room, alignment, obstacles)
   const indentOf = (line: Box) => {
     if (alignment === 'center' || alignment === 'end') return 0
     return fromRight ? box.right - line.right : line.left - box.left
@@ -168,24 +176,30 @@ export const edgesAround =
     ]
   }
 
-/** Tells whether the next word would have had room in the frame, because the text is set narrower. */
-function breaksEarly({ kind, lines: [first, second] }: Block, frame: Box): boolean {
-  if (!first || !second || kind === 'title' || kind === 'heading') return false
-  return frame.right - first.right > firstWordWidth(second) + second.size
+/** Returns how far a short text may reach, since it can be narrower than the frame, like an abstract. */
+function rightEdgeOf(block: TextBlock, frame: Box, { blocks }: AnalyzedPage): number {
+  const [first, second] = block.lines
+  if (!first || block.kind === 'title' || block.kind === 'heading') return frame.right
+  const alike = blocks.filter(
+    ({ kind, column, left, lines }) =>
+      kind === block.kind && column === block.column && Math.abs(left - block.left) < 1 && lines.length > 2,
+  )
+  if (alike.length) return Math.min(frame.right, boxAround(alike.flatMap(linesInColumn)).right)
+  const hadRoom = second && frame.right - first.right > firstWordWidth(second) + second.size
+  return hadRoom ? block.right : frame.right
 }
 
 /** Returns the box of a block. Blocks of one or two lines, like headings, get the free space beside them. */
-function widen(block: Block, frame: Box, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
+function widen(block: Block, room: Box, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
   const { left, top, right, bottom, size } = block
   if (alignment === 'justify' || block.lines.length > 2) return { left, top, right, bottom }
-  const room = alignment === 'center' ? boxAround([frame, block.column]) : frame
   const beside = obstacles.filter((other) => overlapY(other, block) > size * 0.3 && overlapX(other, room) > 0)
   const leftLimit = Math.max(
     room.left,
     ...beside.filter((other) => other.right <= left).map((other) => (other.right + left) / 2),
   )
   const rightLimit = Math.min(
-    alignment !== 'center' && breaksEarly(block, frame) ? right : room.right,
+    room.right,
     ...beside.filter((other) => other.left >= right).map((other) => (other.left + right) / 2),
   )
   const [before, after] = [Math.max(0, left - leftLimit), Math.max(0, rightLimit - right)]
