@@ -185,6 +185,60 @@ test('authors who stand closely side by side keep their institutes', async () =>
   expect(found.slice(0, 2)).toEqual(authors.map((lines) => `paragraph: ${lines.join(' ')}`))
 })
 
+/** Draws a rectangle with cut corners. `y` is its upper edge, from the top of the page. */
+const panelAt = (left: number, y: number, right: number, height: number, color = '.8 .8 1') => {
+  const [top, bottom] = [792 - y, 792 - y - height]
+  const sides = [
+    [left + 4, top],
+    [right - 4, top],
+    [right, top - 4],
+    [right, bottom],
+    [left, bottom],
+    [left, top - 4],
+  ].map((point) => point.join(' '))
+  return `${color} rg ${sides[0]} m ${sides.slice(1).join(' l ')} l h f 0 g\n`
+}
+
+test('the text of a box is text, also with a title bar, bullets and a shadow', async () => {
+  const shadow = range(6).map((at) => `520 ${500 - at * 10} 1 9 re f\n`)
+  const bullets = range(2).map((at) => `86 ${537 - at * LINE_PITCH_PT} 3 3 re f\n`)
+  const box = panelAt(72, 220, 520, 18, '0 0 .5') + panelAt(72, 238, 520, 80) + shadow.join('')
+  const text = `1 g ${textAt(80, 232, 'What whales sing', 'Bold')} 0 g ${textAt(96, 258, ['Ballads', 'Arias'])}`
+  expect(await blocksOf(textAt(72, 200, prose(3)) + box + text + bullets.join(''))).toEqual([
+    `paragraph: ${prose(3).join(' ')}`,
+    'heading: What whales sing',
+    'listItem: Ballads',
+    'listItem: Arias',
+  ])
+})
+
+test('boxes that arrows join are a figure with their labels', async () => {
+  const boxes = [80, 260, 440].map(
+    (x, at) => panelAt(x, 240, x + 80, 30) + textAt(x + 20, 258, `Whale ${at}`),
+  )
+  const arrows = [160, 340].map(
+    (x) => `${x} 537 m ${x + 94} 537 l S ${x + 92} 533 m ${x + 100} 537 l ${x + 92} 541 l f\n`,
+  )
+  expect(await blocksOf(textAt(72, 200, prose(3)) + boxes.join('') + arrows.join(''))).toEqual([
+    `paragraph: ${prose(3).join(' ')}`,
+    'figure: Whale 0 Whale 1 Whale 2',
+  ])
+})
+
+test('title bar, logo and side bar of slides are no figure, and their titles are headings', async () => {
+  const slides = ['Ballads', 'Arias', 'Lullabies'].map((title) => {
+    const bars = `.8 .8 1 rg 0 740 612 52 re f 0 0 90 740 re f 0 g 20 750 m 50 750 l 35 780 l f\n`
+    const sections = textAt(10, 200, ['Ballads', 'Arias', 'Lullabies'], 'Roman', 6)
+    return (
+      bars +
+      sections +
+      textAt(110, 30, title, 'Roman', 18) +
+      textAt(110, 212, [`${title} are`, 'sung by whales'])
+    )
+  })
+  expect(await blocksOf(...slides)).toEqual(['heading: Lullabies', 'paragraph: Lullabies are sung by whales'])
+})
+
 test('the name of a section above the text is a running head, beside pages that repeat the title', async () => {
   const pages = ['Songs of the Sea', 'Songs of the Sea', '3. Whales'].map(
     (head) => textAt(72, 45, head) + textAt(72, 80, prose(3)),

@@ -6,7 +6,7 @@ import { frameOf, readPageContent } from './content/page-content'
 import { glyphsOfRecognizedLines, needsRecognition, type RecognizedLine, readInk } from './content/scans'
 import { layOutPage, type SegmentedPage } from './layout/page-layout'
 import { findSegments } from './layout/segments'
-import type { AnalyzedPage, PageContent } from './model'
+import type { AnalyzedPage, Segment } from './model'
 import { drawPage } from './pdf-file'
 import { roundTo } from './statistics'
 import { TextFlow } from './text/flow'
@@ -38,16 +38,18 @@ export async function* analyzePages(
   for (const index of indexes) {
     for (const old of loaded.keys()) if (old < index - NEIGHBOUR_DISTANCE) loaded.delete(old)
     const last = Math.min(document.numPages - 1, index + NEIGHBOUR_DISTANCE)
+    const added: SegmentedPage[] = []
     for (let near = Math.max(0, index - NEIGHBOUR_DISTANCE); near <= last; near++) {
       if (loaded.has(near)) continue
       const page = await loadPage(document, near, wanted.has(near), recognition)
       loaded.set(near, page)
       flow.collectWords(page.segments)
-      if (!page.isScan) countSizes(page, glyphsBySize)
+      if (!page.isScan) added.push(page)
     }
+    for (const page of added) countSizes(page, loaded.values(), glyphsBySize)
     const page = loaded.get(index) as SegmentedPage
     const neighbours = [...loaded.values()].filter((other) => other !== page)
-    const bodySize = commonestSize(page.isScan ? countSizes(page, new Map()) : glyphsBySize)
+    const bodySize = commonestSize(page.isScan ? countSizes(page, [], new Map()) : glyphsBySize)
     if (!wanted.has(index - 1)) flow.interrupt()
     yield { ...page, blocks: flow.addPage(layOutPage(page, neighbours, bodySize), index) }
   }
@@ -74,11 +76,22 @@ async function loadPage(
   return { ...page, segments: findSegments(page.glyphs.filter(({ direction }) => direction === 'upright')) }
 }
 
-function countSizes({ glyphs }: PageContent, counts: Map<number, number>): Map<number, number> {
-  for (const { size, font } of glyphs) {
-    const key = roundTo(size, 0.1)
-    // Code counts less, since it is often smaller than the text and fills more of some pages.
-    counts.set(key, (counts.get(key) ?? 0) + (font.isMono ? 0.1 : 1))
+/** What other pages repeat counts less, since on slides it is often more than the text. */
+function countSizes(
+  page: SegmentedPage,
+  loaded: Iterable<SegmentedPage>,
+  counts: Map<number, number>,
+): Map<number, number> {
+  const keyOf = ({ text, size }: Segment) => `${Math.round(size)} ${text}`
+  const others = [...loaded].filter((other) => other !== page)
+  const repeated = new Set(others.flatMap(({ segments }) => segments.map(keyOf)))
+  for (const segment of page.segments) {
+    const weight = repeated.has(keyOf(segment)) ? 0.1 : 1
+    for (const { size, font } of segment.glyphs) {
+      const key = roundTo(size, 0.1)
+      // Code counts less too, since it is often smaller than the text and fills more of some pages.
+      counts.set(key, (counts.get(key) ?? 0) + weight * (font.isMono ? 0.1 : 1))
+    }
   }
   return counts
 }

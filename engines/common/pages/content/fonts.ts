@@ -4,11 +4,13 @@ import type { DrawnGlyph, Font } from '../model'
 import { median } from '../statistics'
 
 const BOLD =
-  /bold|black|heavy|demi|-medi|^(CM|SF|EC|LA)(SS)?BX|^CMB\d|^Lin\w+[TO][BZ]I?$|[-.]Bd?(It?)?$|-bol/i
-const ITALIC = /ital|obli|slant|^(CM|SF|EC|LA)(BX)?(TI|SL)|^Lin\w+[TO][BZ]?I$|[-.](Bd?)?It?$/i
-const MONO = /mono(?!type)|courier|consol|menlo|typewriter|^(CM|SF|EC|LA)(I|SL)?TT|xtt|NimbusMon|SourceCode/i
+  /bold|black|heavy|demi|-medi|^(CM|SF|EC|LA)(SS)?BX|^(SF|EC|LA)(S[XO]|B[IL]|XC)\d|^CMB\d|^Lin\w+[TO][BZ]I?$|[-.]Bd?(It?)?$|-bol/i
+const ITALIC =
+  /ital|obli|slant|^(CM|SF|EC|LA)(BX)?(TI|SL)|^(SF|EC|LA)(S[IO]|B[IL])\d|^Lin\w+[TO][BZ]?I$|[-.](Bd?)?It?$/i
+const MONO =
+  /mono(?!type)|courier|consol|menlo|typewriter|^(CM|SF|EC|LA)(I|SL)?TT|^(SF|EC|LA)[SI]T\d|xtt|NimbusMon|SourceCode/i
 const SANS =
-  /sans|NimbusSan|helvet|arial|heros|calibri|verdana|tahoma|segoe|roboto|biolinum|^inter\b|lato|myriad|frutiger|gothic|hei|^(CM|SF|EC)SS/i
+  /sans|NimbusSan|helvet|arial|heros|calibri|verdana|tahoma|segoe|roboto|biolinum|^inter\b|lato|myriad|frutiger|gothic|hei|^(CM|SF|EC|LA)SS|^(SF|EC|LA)S[XIO]\d/i
 const MATH =
   /math|^CM(MI|B?SY|EX)|^MS[AB]M|^EU[FRSE]|symbol|^r?n?[tp]xb?(mi|sy|ex)|^New[TP]XB?MI|^R?MT2?(MI|SY|EX)|^rsfs|^stmary|^wasy|^bbm|^dsrom|^esint|^yhcmex|MT-?Extra/i
 const HANGING = /^(yh)?cmex|extension|^[tp]xex|^MT2?EX|^esint/i

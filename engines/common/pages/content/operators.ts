@@ -2,14 +2,15 @@
 import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { transform } from '../../../../base/pdf/geometry'
 import type { Matrix } from '../../../../base/pdf/types'
-import { type Box, extend, heightOf, intersect, toBox, transformBox, widthOf } from '../box'
+import { type Box, heightOf, intersect, toBox, transformBox, widthOf } from '../box'
 import type { Shape, TextRun } from '../model'
-import { PATH_STEP_LENGTHS, PATH_STEPS } from './paths'
+import { fillsItsBox, straightParts } from './paths'
 import { inkOf, isSignFont } from './signs'
 
 export const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0]
 export const UNIT_SQUARE: Box = { left: 0, top: 0, right: 1, bottom: 1 }
 const MAX_RULE_THICKNESS_PT = 2.5
+const MAX_BULLET_PT = 7
 
 const WHITE = '#ffffff'
 const INVISIBLE_TEXT_MODE = 3
@@ -120,6 +121,9 @@ class OperatorReader {
       case OPS.paintImageMaskXObject:
       case OPS.paintSolidColorImageMask:
         return this.#addShape('picture', transformBox(UNIT_SQUARE, state.matrix))
+      case OPS.shadingFill:
+        // A small one is a bullet. Larger ones are shadows and backgrounds.
+        return widthOf(state.clip) < MAX_BULLET_PT && this.#addShape('panel', state.clip)
       case OPS.setFillRGBColor:
         return this.#set({ fill: String(args[0]) })
       case OPS.setFillColorN:
@@ -186,7 +190,7 @@ class OperatorReader {
     const isUnseen = paint === OPS.endPath || (FILLS.includes(paint) && state.fill === WHITE)
     const parts = isUnseen ? [] : straightParts(steps)
     for (const part of parts ?? []) this.#addShape('panel', transformBox(part, state.matrix))
-    if (!parts) this.#addShape('drawing', box)
+    if (!parts) this.#addShape(fillsItsBox(steps) ? 'panel' : 'drawing', box)
     if (clips) state.clip = intersect(state.clip, box)
   }
 
@@ -248,24 +252,4 @@ class OperatorReader {
       this.#pen += step
     }
   }
-}
-
-/** Returns the box of each piece of a path that has only level and upright strokes; undefined for any other path. */
-function straightParts(steps: Float32Array): Box[] | undefined {
-  const parts: Box[] = []
-  let [lastX, lastY] = [0, 0]
-  for (let at = 0; at < steps.length; at += 1 + (PATH_STEP_LENGTHS[steps[at] ?? 0] ?? 0)) {
-    const [step, x = 0, y = 0] = [steps[at], steps[at + 1], steps[at + 2]]
-    if (step === PATH_STEPS.closePath) continue
-    const part = parts.at(-1)
-    if (step === PATH_STEPS.moveTo || !part) {
-      parts.push({ left: x, top: y, right: x, bottom: y })
-    } else if (step === PATH_STEPS.lineTo && Math.min(Math.abs(x - lastX), Math.abs(y - lastY)) < 0.01) {
-      extend(part, { left: x, top: y, right: x, bottom: y })
-    } else {
-      return undefined
-    }
-    ;[lastX, lastY] = [x, y]
-  }
-  return parts.filter((part) => widthOf(part) || heightOf(part))
 }

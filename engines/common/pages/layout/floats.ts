@@ -36,11 +36,17 @@ const MAX_TITLE_GAP_EM = 3
 const MAX_CAPTION_DISTANCE_EM = 12
 /** The share of a shape's area that running text may cover. With more, the shape is the text's frame or background. */
 const MAX_PROSE_COVER = 0.22
+const MAX_EDGE_DISTANCE_PT = 1
+const MAX_FRAME_THICKNESS_PT = 6
+const MIN_FRAME_WIDTH_EM = 10
+/** The share of the page's width or height that only bars and backgrounds take. */
+const MIN_BAR_SHARE = 0.9
 
-/** Returns the floats, and the segments that belong to none. */
+/** Returns the floats, and the segments that belong to none. A letterhead is left out, with the text in it. */
 export function findFloats(
   page: { frame: Frame; shapes: readonly Shape[]; segments: readonly Segment[] },
   bodySize: number,
+  isLetterhead: (box: Box) => boolean,
 ): { floats: Float[]; rest: Segment[] } {
   const rest = [...page.segments]
   const text = rest.filter((segment) => isProse(segment) || isCode(segment))
@@ -58,10 +64,15 @@ export function findFloats(
     !liesBehindText(cluster, text)
 
   const shapes = page.shapes.filter((shape) => !isBackground(shape, page.frame, text))
-  const [drawn, straight] = partition(clusterShapes(shapes, bodySize * MAX_SHAPE_GAP_EM), (cluster) =>
+  // A picture at the edge of a slide reaches the rules and panels beside it, but isn't part of them.
+  const clusters = partition(
+    shapes,
+    (shape) => shape.kind === 'picture' && isAtEdge(shape, page.frame),
+  ).flatMap((group) => clusterShapes(group, bodySize * MAX_SHAPE_GAP_EM))
+  const [drawn, straight] = partition(clusters, (cluster) =>
     cluster.shapes.some(({ kind }) => kind === 'picture' || kind === 'drawing'),
   )
-  for (const panel of thumbIndexes(shapes, rest, boxAround(text))) add('figure', panel)
+  for (const panel of thumbIndexes(page, rest, boxAround(text))) add('figure', panel)
   for (const cluster of drawn.filter(isFigure)) add('figure', withTextOfForms(cluster, rest))
   const isFree = (box: Box) => !floats.some((float) => holdsCenterOf(float, box))
   const rules = page.shapes.filter((shape) => shape.kind === 'rule' && isFree(shape))
@@ -71,9 +82,10 @@ export function findFloats(
     const hasCaption = captions.some(
       (caption) => caption.top > cluster.bottom && areNear(cluster, caption, bodySize * 2),
     )
-    if ((cluster.shapes.length > 5 || hasCaption) && !holdsAny(cluster, text))
-      add('figure', withTextOfForms(cluster, rest))
+    const isDrawn = cluster.shapes.length > 5 && !isFrame(cluster, bodySize)
+    if ((isDrawn || hasCaption) && !holdsAny(cluster, text)) add('figure', withTextOfForms(cluster, rest))
   }
+  remove(floats, isLetterhead)
   for (const caption of captions) {
     const whole = figureAbove(caption, floats, rest, bodySize)
     if (whole) add('figure', whole)
@@ -83,10 +95,14 @@ export function findFloats(
   return { floats, rest }
 }
 
-/** Returns the panels beside the text that hold only the number or letter of a chapter or an article. */
-const thumbIndexes = (shapes: readonly Shape[], segments: readonly Segment[], text: Box) =>
+/** Returns the panels between the text and the page's edge that hold only the number or letter of a chapter or an article. */
+const thumbIndexes = (
+  { shapes, frame }: { shapes: readonly Shape[]; frame: Frame },
+  segments: readonly Segment[],
+  text: Box,
+) =>
   shapes
-    .filter((shape) => shape.kind === 'panel' && overlapX(shape, text) <= 0)
+    .filter((shape) => shape.kind === 'panel' && isAtEdge(shape, frame) && overlapX(shape, text) <= 0)
     .filter((panel) => {
       const inside = segments.filter((segment) => holdsCenterOf(panel, segment))
       return inside.length === 1 && /^[\dA-Z]{1,4}$/.test(inside[0]?.text ?? '')
@@ -103,11 +119,35 @@ function withTextOfForms(cluster: Cluster, segments: readonly Segment[]): Box {
 }
 
 function isBackground(shape: Shape, frame: Frame, text: readonly Segment[]): boolean {
+  if (shape.kind === 'panel' && !shape.form && reachesMargins(shape, frame)) return true
   if (shape.kind === 'rule' || areaOf(shape) < 400) return false
   const fillsPage = areaOf(shape) > frame.width * frame.height * 0.85
   if (fillsPage && (shape.kind !== 'picture' || text.length)) return true
   return !shape.form && liesBehindText(shape, text)
 }
+
+/** Title bars, side bars and coloured covers reach into the margins of the page, which figures leave free. */
+const reachesMargins = (panel: Box, frame: Frame) =>
+  isAtEdge(panel, frame) ||
+  widthOf(panel) > frame.width * MIN_BAR_SHARE ||
+  heightOf(panel) > frame.height * MIN_BAR_SHARE
+
+const isAtEdge = ({ left, top, right, bottom }: Box, { width, height }: Frame) =>
+  Math.min(left, top, width - right, height - bottom) < MAX_EDGE_DISTANCE_PT
+
+/**
+ * Tells whether a cluster is the frame of some text: it has nothing but edges, bullets, and what goes from one side to the
+ * other, like a title bar.
+ */
+const isFrame = (cluster: Cluster, bodySize: number) =>
+  widthOf(cluster) > bodySize * MIN_FRAME_WIDTH_EM &&
+  cluster.shapes.every(
+    (shape) =>
+      widthOf(shape) > widthOf(cluster) * 0.95 ||
+      Math.max(widthOf(shape), heightOf(shape)) < bodySize * 0.6 ||
+      shape.right < cluster.left + MAX_FRAME_THICKNESS_PT ||
+      shape.left > cluster.right - MAX_FRAME_THICKNESS_PT,
+  )
 
 const holdsAny = (box: Box, segments: readonly Segment[]) => segments.some((one) => holdsCenterOf(box, one))
 

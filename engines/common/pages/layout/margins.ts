@@ -1,6 +1,6 @@
 // Finds what stands around the text of a page: running heads, page numbers and line numbers.
-import { groupBy, intersection, uniq } from 'es-toolkit'
-import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapY } from '../box'
+import { groupBy, intersection, partition, uniq } from 'es-toolkit'
+import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapY, widthOf } from '../box'
 import type { Frame, Segment, Shape } from '../model'
 import { shareOf } from '../statistics'
 import { CAPTION } from './patterns'
@@ -32,6 +32,10 @@ const MIN_HEAD_GAP_EM = 0.6
 const MIN_LINE_NUMBERS = 10
 const MIN_NUMBERED_SHARE = 0.75
 const EDGE_TOLERANCE_PT = 2
+const MIN_SIDE_BAR_HEIGHT = 0.6
+const MAX_SIDE_BAR_WIDTH = 0.35
+/** As a share of the largest text beside the bar. */
+const MAX_SIDE_BAR_SIZE = 0.7
 const PAGE_NUMBER =
   /^[-–—\s]*(?:(?:page|seite|第)\s*)?(\d{1,4}|[ivxlc]{1,6})(?:\s*(?:\/|of)\s*\d+)?[-–—\s页頁]*$/i
 
@@ -70,6 +74,29 @@ export function findRunningHeads(
       ) + 1
     return heads.slice(0, count).flatMap(({ segments }) => segments)
   })
+}
+
+/** Returns the small text on a panel along the side of a slide, such as a list of its sections, that others repeat. */
+export function findSideBars(
+  { segments, shapes, frame }: PageText,
+  neighbours: readonly PageText[],
+): Segment[] {
+  const bars = shapes.filter(
+    (shape) =>
+      shape.kind === 'panel' &&
+      Math.min(shape.left, frame.width - shape.right) < EDGE_TOLERANCE_PT &&
+      heightOf(shape) > frame.height * MIN_SIDE_BAR_HEIGHT &&
+      widthOf(shape) < frame.width * MAX_SIDE_BAR_WIDTH,
+  )
+  const isRepeated = ({ text, left, top }: Segment) =>
+    neighbours.some((other) =>
+      other.segments.some(
+        (one) => one.text === text && Math.abs(one.left - left) < 1 && Math.abs(one.top - top) < 1,
+      ),
+    )
+  const [inBars, text] = partition(segments, (one) => bars.some((bar) => holdsCenterOf(bar, one)))
+  const titleSize = Math.max(...text.map(({ size }) => size))
+  return inBars.filter((one) => one.size < titleSize * MAX_SIDE_BAR_SIZE && isRepeated(one))
 }
 
 /** Tells whether a float is a logo or banner at the edge of the page, which a neighbouring page repeats. */

@@ -7,7 +7,14 @@ import { findBlocks, toBlock } from './blocks'
 import { type Column, findColumns, type Item, isSegment } from './columns'
 import { findFloats } from './floats'
 import { findMarginNotes, insertMarginNotes } from './margin-notes'
-import { findLineNumbers, findRunningHeads, isLetterhead, isPageNumber, type PageText } from './margins'
+import {
+  findLineNumbers,
+  findRunningHeads,
+  findSideBars,
+  isLetterhead,
+  isPageNumber,
+  type PageText,
+} from './margins'
 import { assignRoles } from './roles'
 import { findLines } from './segments'
 
@@ -16,14 +23,15 @@ export type SegmentedPage = PageContent & PageText
 /** `bodySize` is the size of the document's running text. */
 export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[], bodySize: number): Block[] {
   const heads = findRunningHeads(page, neighbours, bodySize)
-  const inMargin = new Set([...heads, ...findLineNumbers(page.segments)])
+  const inMargin = new Set([...heads, ...findLineNumbers(page.segments), ...findSideBars(page, neighbours)])
   const segments = page.segments.filter((segment) => !inMargin.has(segment))
   const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments)]
-  const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize)
-  const ownFloats = floats.filter((float) => !isLetterhead(float, page, neighbours))
+  const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize, (box) =>
+    isLetterhead(box, page, neighbours),
+  )
   const notes = findMarginNotes(rest, bodySize)
   const text = rest.filter((segment) => !notes.includes(segment))
-  const items = [...text, ...ownFloats]
+  const items = [...text, ...floats]
   const byGutters = findColumns(items, bodySize)
   const authors = page.index === 0 ? findAuthors(text) : []
   const found = shareColumn(authors, byGutters) ? columnsAround(authors, items, bodySize) : byGutters

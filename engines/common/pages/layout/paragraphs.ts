@@ -1,7 +1,7 @@
 // Tells where paragraphs end within a column.
 import { isUnspaced } from '../../../../base/line-joint'
 import { type Box, boxAround, centerX, widthOf } from '../box'
-import type { Line } from '../model'
+import type { Glyph, Line } from '../model'
 import { median } from '../statistics'
 import { hasUnspacedWords, isRightToLeft, toCharacters } from '../text/characters'
 import {
@@ -58,11 +58,21 @@ export function measurePitch(columns: readonly Line[][]): ColumnMeasures['pitchE
 export const haveSameSize = (a: { size: number }, b: { size: number }, tolerance = 0.06) =>
   Math.abs(a.size - b.size) < Math.max(a.size, b.size) * tolerance
 
+/** Returns the number in front of a line if it is light on a panel of its own, as in the contents of slides. */
+export function badgeOf({ text, glyphs }: Line): RegExpExecArray | null {
+  const badge = /^\d{1,2}\s+(?=\S)/.exec(text)
+  const next = glyphs[badge?.[0].trim().length ?? 0]
+  return badge && glyphs[0] && next && isLight(glyphs[0]) && !isLight(next) ? badge : null
+}
+
+const isLight = ({ color }: Glyph) => /^#([ef][\da-f]){3}$/.test(color)
+
 /** Returns the left edge of a line's text, behind its bullet or number if it has one. */
 export function textStart(line: Line): number {
   const marker = (BULLET.exec(line.text) ??
     ITEM_NUMBER.exec(line.text) ??
-    REFERENCE_LABEL.exec(line.text))?.[0]
+    REFERENCE_LABEL.exec(line.text) ??
+    badgeOf(line))?.[0]
   return marker ? (line.glyphs[marker.replace(/\s/g, '').length]?.left ?? line.left) : line.left
 }
 
@@ -80,6 +90,8 @@ export function continuesParagraph(
   if (isTooFarBelow(paragraph, line, measures, readsOn)) return false
   const isAlike = haveSameSize(previous, line, sizeToleranceOf(previous, line, measures, readsOn))
   if (!isAlike && !isCode(line) && !isCode(previous)) return false
+  // Light type stands on a panel of its own, like the title of a box.
+  if (line.glyphs.every(isLight) !== previous.glyphs.every(isLight)) return false
   if (SYMBOL_ENTRY.test(line.text) && SYMBOL_ENTRY.test((paragraph[0] as Line).text)) return false
   if (LEADER.test(previous.text) || (BULLET.test(line.text) && !(readsOn && /^[–—-]/.test(line.text))))
     return false

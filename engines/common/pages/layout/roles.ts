@@ -3,6 +3,7 @@ import { maxBy } from 'es-toolkit'
 import { type Box, boxAround, contains, heightOf, overlapX, overlapY, widthOf } from '../box'
 import type { Block, Line, PageContent } from '../model'
 import { mostCommon, shareOf } from '../statistics'
+import { badgeOf } from './paragraphs'
 import {
   AUTHOR_AND_YEAR,
   BULLET,
@@ -22,6 +23,7 @@ import { findLines, isBold, isProse, startsWithMark } from './segments'
 const MAX_HEADING_CHARS = 160
 const MAX_HEADING_LINES = 3
 const MAX_FLOAT_GAP_EM = 3
+const MAX_SLIDE_TITLE_DEPTH = 0.25
 
 export const rawTextOf = ({ lines }: Block) => lines.map(({ text }) => text).join(' ')
 export const glyphsOf = ({ lines }: Block) => lines.flatMap(({ glyphs }) => glyphs)
@@ -29,6 +31,7 @@ export const glyphsOf = ({ lines }: Block) => lines.flatMap(({ glyphs }) => glyp
 /** Takes the blocks of each column, and returns those of the page in reading order. */
 export function assignRoles(columns: Block[][], page: PageContent, bodySize: number): Block[] {
   if (page.index === 0) markTitle(columns.flat(), page, bodySize)
+  else markSlideTitle(columns.flat(), page, bodySize)
   const blocks = columns.flatMap((column) => {
     for (const block of column)
       if (block.kind === 'paragraph')
@@ -58,6 +61,17 @@ function markTitle(blocks: Block[], { frame }: PageContent, bodySize: number) {
   }
 }
 
+/** The title of a slide is its first text, and often only a little larger than the others. */
+function markSlideTitle([first]: Block[], { frame }: PageContent, bodySize: number) {
+  const isSlide = frame.width > frame.height
+  const isTitle =
+    first?.kind === 'paragraph' &&
+    first.bottom < frame.height * MAX_SLIDE_TITLE_DEPTH &&
+    first.size > bodySize * 1.05 &&
+    first.lines.length <= 2
+  if (isSlide && isTitle) first.kind = 'heading'
+}
+
 /** Tells whether there is a round shape in front of the block. Browsers draw bullets like that. */
 function hasDrawnBullet({ lines, size }: Block, { shapes }: PageContent): boolean {
   const first = lines[0] as Line
@@ -70,7 +84,8 @@ function hasDrawnBullet({ lines, size }: Block, { shapes }: PageContent): boolea
 function roleOf(block: Block, bodySize: number): Block['kind'] {
   const text = rawTextOf(block)
   if (CAPTION.test(text)) return 'caption'
-  if (BULLET.test(text) || LEADER.test(text) || block.isPlainEntry) return 'listItem'
+  const isEntry = LEADER.test(text) || block.isPlainEntry || badgeOf(block.lines[0] as Line)
+  if (BULLET.test(text) || isEntry) return 'listItem'
   if (isHeading(block, bodySize)) return 'heading'
   if (REFERENCE_LABEL.test(text) || (AUTHOR_AND_YEAR.test(text) && block.size < bodySize * 0.95))
     return 'reference'

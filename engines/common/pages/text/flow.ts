@@ -2,7 +2,7 @@
 import { jointBetween, wholeWordsOf } from '../../../../base/line-joint'
 import { widthOf } from '../box'
 import { entryEndOf } from '../layout/contents'
-import { haveSameSize, textStart } from '../layout/paragraphs'
+import { badgeOf, haveSameSize, textStart } from '../layout/paragraphs'
 import { BULLET, ITEM_NUMBER, REFERENCES_HEADING, SENTENCE_END, STARTS_LOWERCASE } from '../layout/patterns'
 import { rawTextOf } from '../layout/roles'
 import { toSegment } from '../layout/segments'
@@ -88,7 +88,8 @@ export class TextFlow {
   #withText(block: Block): TextBlock {
     const [first, ...others] = block.lines
     if (!first || WITHOUT_TEXT.includes(block.kind)) return { ...block, spans: [], marker: [] }
-    const hasMarker = block.kind === 'listItem' && (BULLET.test(first.text) || ITEM_NUMBER.test(first.text))
+    const hasMarker =
+      block.kind === 'listItem' && (BULLET.test(first.text) || ITEM_NUMBER.test(first.text) || badgeOf(first))
     const start = hasMarker ? first.glyphs.findIndex(({ left }) => left >= textStart(first)) : 0
     const text: Line =
       start > 0 ? { ...first, ...toSegment(first.glyphs.slice(start)), baseline: first.baseline } : first
