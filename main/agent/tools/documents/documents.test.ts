@@ -94,10 +94,10 @@ describe('reading', () => {
     library.write('pdf/p/parsed/list.json', [{ type: 'table' }])
     expect(await textOf('p')).toBe('# Title')
     library.write('pdf/p/parsed/list.json', [
-      { type: 'text', text: 'Body' },
+      { type: 'text', text: 'The **coin** package *is* `a*b*c` \\*' },
       { type: 'image', image_caption: ['Figure 1'] },
     ])
-    expect(await textOf('p')).toBe('Body\n\nFigure 1')
+    expect(await textOf('p')).toBe('The coin package is `a*b*c` \\*\n\nFigure 1')
   })
 
   test("edits come before the file, and no document in the root reads as another's", async () => {

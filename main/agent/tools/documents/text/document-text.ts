@@ -21,8 +21,8 @@ interface Source {
 /** The functions that extract the text of each kind of source file. */
 const extractors = {
   contentList: async (path: string) =>
-    joinBlocks(contentListPieces(await readJsonFile(path)).map(({ text }) => text)),
-  parsedMarkdown: async (path: string) => parsedMarkdownText(await readFile(path, 'utf8')),
+    withoutEmphasis(joinBlocks(contentListPieces(await readJsonFile(path)).map(({ text }) => text))),
+  parsedMarkdown: async (path: string) => withoutEmphasis(parsedMarkdownText(await readFile(path, 'utf8'))),
   contentPart: async (path: string) => extractTextFromJson(await readJsonFile(path)),
   plain: readTextFile,
   json: async (path: string) => extractTextFromJson(await readJsonFile(path)) || readTextFile(path),
@@ -104,5 +104,12 @@ async function extract(
     return ''
   }
 }
+
+/** Inline code is matched too, because its asterisks must stay. */
+const CODE_OR_EMPHASIS = /`[^`]+`|(?<!\\)(\*\*?)(?=\S)([^*]+)(?<=\S)\1/g
+
+/** Between asterisks, a search would not find the words as part of a phrase. */
+const withoutEmphasis = (markdown: string) =>
+  markdown.replace(CODE_OR_EMPHASIS, (all, _mark, words) => words ?? all)
 
 const joinBlocks = (blocks: string[]) => blocks.filter(Boolean).join('\n\n')
