@@ -2,7 +2,6 @@
 // no searchable text. So the characters are laid over them invisibly, as in a recognised scan.
 import type { PDFContext, PDFRef } from '@cantoo/pdf-lib'
 import { groupBy, sumBy } from 'es-toolkit'
-import { reorderRightToLeft } from '../../common/pages/text/characters'
 import { writeNumbers } from '../rewrite/content-stream'
 import type { Cut } from '../rewrite/cuts'
 import { writeCharacterMap } from './character-maps'
@@ -17,17 +16,11 @@ export class HiddenText {
   readonly #codes = new Map<string, { font: PDFRef; code: string }>()
   #font?: PDFRef
 
-  constructor(
-    private readonly context: PDFContext,
-    private readonly direction: 'ltr' | 'rtl',
-  ) {}
+  constructor(private readonly context: PDFContext) {}
 
-  /** Returns the invisible text, stretched to the width of the visible glyphs. */
-  cutOf(text: string, width: number, size: number): Cut {
-    const logical = [...text].map((character) => ({ text: character }))
-    const characters = (this.direction === 'rtl' ? reorderRightToLeft(logical) : logical).map(
-      (one) => one.text,
-    )
+  /** Returns the invisible text, which has one direction, stretched to the width of the visible glyphs. */
+  cutOf(text: string, direction: 'ltr' | 'rtl', { width, size }: { width: number; size: number }): Cut {
+    const characters = direction === 'rtl' ? [...text].reverse() : [...text]
     const stretch = width / (sumBy(characters, widthEmOf) || 1)
     const glyphs: Cut['glyphs'] = []
     let x = 0

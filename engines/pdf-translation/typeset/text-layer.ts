@@ -1,7 +1,7 @@
 // Draws the new text with Skia, which shapes every script and embeds only the glyphs that are used.
 import { type PDFDict, PDFDocument, type PDFObject, PDFObjectCopier, type PDFRef } from '@cantoo/pdf-lib'
 import { PDFDocument as Drawing } from '@napi-rs/canvas'
-import { sumBy } from 'es-toolkit'
+import { sortBy, sumBy } from 'es-toolkit'
 import { isUnspaced } from '../../../base/line-joint'
 import { heightOf, widthOf } from '../../common/pages/box'
 import { ASCENT_EM, DESCENT_EM } from '../../common/pages/content/page-content'
@@ -15,14 +15,13 @@ import { addResource } from '../rewrite/resources'
 import { blankCharacterMaps, evenOutTypeSizes, rewriteCharacterMaps, trueCharacters } from './character-maps'
 import type { FontChoice } from './fonts'
 import { HiddenText } from './hidden-text'
+import { type Run, runsOf, runsOfRightToLeft } from './runs'
 import type { SetLine } from './typeset'
 import { cssFont, type Word } from './words'
 
 /** A line that needs wider blanks stays ragged. Wider gaps between letters would be read as blanks in a search. */
 const MAX_BLANK_STRETCH_EM = 1
 const MAX_LETTER_STRETCH_EM = 0.08
-const LATIN_WORD = /^[^\u0590-\u08ff]*[\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}0-9][^\u0590-\u08ff]*$/u
-const BRACKET = /[\p{Ps}\p{Pe}]/u
 
 /** Skia writes this box, at the corner of the page, where a cut belongs. */
 const PLACEHOLDER = [-1, -1, 2, 2] as const
@@ -42,7 +41,7 @@ export class TextLayer {
     private readonly document: PDFDocument,
     private readonly fonts: FontChoice,
   ) {
-    if (fonts.script.isShaped) this.#hidden = new HiddenText(document.context, fonts.direction)
+    if (fonts.script.isShaped) this.#hidden = new HiddenText(document.context)
   }
 
   /** Returns the places of links. */
@@ -92,9 +91,11 @@ export class TextLayer {
     const hang = (words.at(-1)?.hang ?? 0) * scale
     const size = look.size * scale
     const isRightToLeft = this.fonts.direction === 'rtl'
-    const groups = isRightToLeft ? leftToRightGroups(words) : runsOf(words).map((run) => [run])
-    const kerning = new Map<readonly Word[], number>()
-    for (const run of groups.flat()) kerning.set(run, kerningBetween(context, run, size, scale))
+    context.wordSpacing = context.letterSpacing = '0px' // For measuring.
+    const runs = isRightToLeft
+      ? runsOfRightToLeft(words, (text, face) => widthOfText(context, text, cssFont(face, size)))
+      : runsOf(words)
+    const kerning = new Map(runs.map((run) => [run, kerningBetween(context, run, size, scale)]))
     const spare =
       widthOf(part) +
       hang -
@@ -112,27 +113,29 @@ export class TextLayer {
 
     const cuts: PlacedCut[] = []
     const links: PlacedLink[] = []
-    const widthOfRun = (run: readonly Word[]) =>
-      sumBy(run, (word) => (word === run[0] ? 0 : gapBefore(word)) + advanceOf(word)) +
-      (kerning.get(run) ?? 0)
-    let offset = line.indent + (alignment === 'center' ? spare / 2 : alignment === 'end' ? spare : 0)
-    const placed = groups.flatMap((runs) => {
-      const gaps = runs.map(([first]) => (first ? gapBefore(first) : 0))
-      offset += gaps[0] ?? 0
-      const width = sumBy(runs, widthOfRun) + sumBy(gaps.slice(1), (gap) => gap)
-      let x = isRightToLeft ? part.right - offset - width : part.left + offset
-      offset += width
-      return runs.map((run, at) => {
-        const gap = gaps[at] ?? 0
-        if (at) x += gap
-        const place = { run, x, gap, width: widthOfRun(run), isAlone: runs.length === 1 }
-        x += place.width
-        return place
-      })
-    })
-    for (const { run, x, gap, width, isAlone } of placed) {
-      const [first] = run as [Word, ...Word[]]
-      context.direction = isAlone ? this.fonts.direction : 'ltr'
+    const placed = runs.map((run) => ({
+      run,
+      x: 0,
+      gap: gapBefore(run.words[0]),
+      width:
+        sumBy(run.words, (word) => (word === run.words[0] ? 0 : gapBefore(word)) + advanceOf(word)) +
+        (kerning.get(run) ?? 0),
+    }))
+    const start = line.indent + (alignment === 'center' ? spare / 2 : alignment === 'end' ? spare : 0)
+    let left = isRightToLeft
+      ? part.right - start - sumBy(placed, ({ gap, width }) => gap + width)
+      : part.left + start
+    const pieces = placed.flatMap((box) => [
+      { place: box.run.blankPlace, width: box.gap },
+      { place: box.run.place, width: box.width, box },
+    ])
+    for (const { width, box } of sortBy(pieces, ['place'])) {
+      if (box) box.x = left
+      left += width
+    }
+    for (const { run, x, gap, width } of placed) {
+      const [first] = run.words
+      context.direction = run.direction
       const { link, color = look.color } = first.phrase ?? {}
       if (link)
         links.push({
@@ -149,12 +152,13 @@ export class TextLayer {
         if (!this.#hidden) context.fillRect(...PLACEHOLDER)
         continue
       }
-      const text = textOf(run)
+      const text = textOf(run.words)
       for (const character of text) this.#characters.add(character)
       context.fillStyle = color
       context.font = cssFont(first.face, size)
       context.fillText(text, x, baseline)
-      if (this.#hidden) cuts.push({ cut: this.#hidden.cutOf(text, width, size), x, baseline, scale: 1 })
+      if (this.#hidden)
+        cuts.push({ cut: this.#hidden.cutOf(text, run.direction, { width, size }), x, baseline, scale: 1 })
     }
     return { cuts, links }
   }
@@ -167,22 +171,25 @@ function insertCuts(content: string, cuts: readonly string[]): string {
   return [filled, ...rest].join('\n')
 }
 
-const textOf = (run: readonly Word[]) =>
-  run
-    .map((word) => (word !== run[0] && word.blankWidth ? ' ' : '') + ('text' in word ? word.text : ''))
+const textOf = (words: readonly Word[]) =>
+  words
+    .map((word) => (word !== words[0] && word.blankWidth ? ' ' : '') + ('text' in word ? word.text : ''))
     .join('')
 
 /**
  * Returns how much wider a run is drawn than its words are by themselves. It is mostly a negative number, since fonts
  * move some letters closer to a blank.
  */
-function kerningBetween(context: Context, run: readonly Word[], size: number, scale: number): number {
-  const [first] = run
-  if (!first || !('face' in first) || run.length === 1) return 0
-  context.wordSpacing = context.letterSpacing = '0px'
-  context.font = cssFont(first.face, size)
-  const measured = sumBy(run, (word) => word.width + (word === first ? 0 : word.blankWidth)) * scale
-  return context.measureText(textOf(run)).width - measured
+function kerningBetween(context: Context, { words }: Run, size: number, scale: number): number {
+  const [first] = words
+  if (!('face' in first) || words.length === 1) return 0
+  const measured = sumBy(words, (word) => word.width + (word === first ? 0 : word.blankWidth)) * scale
+  return widthOfText(context, textOf(words), cssFont(first.face, size)) - measured
+}
+
+function widthOfText(context: Context, text: string, font: string): number {
+  context.font = font
+  return context.measureText(text).width
 }
 
 const lettersIn = (word: Word) => ('text' in word ? [...word.text].length : 0)
@@ -197,61 +204,4 @@ function stretchOf(words: readonly Word[], spare: number, size: number): { blank
       letter: Math.min(spare / (sumBy(words, lettersIn) + blanks), size * MAX_LETTER_STRETCH_EM),
     }
   return { blank: blanks && spare < blanks * size * MAX_BLANK_STRETCH_EM ? spare / blanks : 0, letter: 0 }
-}
-
-/** Groups neighbouring words of one look. Skia draws each group at once, to order text of mixed directions. */
-function runsOf(words: readonly Word[]): Word[][] {
-  const runs: Word[][] = []
-  for (const word of words) {
-    const previous = runs.at(-1)?.[0]
-    const hasSameLook =
-      previous &&
-      !word.isSetOff &&
-      'face' in previous &&
-      'face' in word &&
-      previous.face === word.face &&
-      previous.phrase === word.phrase
-    if (hasSameLook) runs.at(-1)?.push(word)
-    else runs.push([word])
-  }
-  return runs
-}
-
-/**
- * Divides a right-to-left line into groups, whose runs follow each other from left to right. Skia orders text of mixed
- * directions only within a run, so Latin words and formulas of different looks that stand together need this, like "1S".
- */
-function leftToRightGroups(words: readonly Word[]): Word[][][] {
-  const phrases: Word[][] = []
-  for (const word of words) {
-    const phrase = phrases.at(-1)
-    const previous = phrase?.at(-1)
-    if (previous && continuesLatin(previous, word)) phrase?.push(word)
-    else phrases.push([word])
-  }
-  const groups: Word[][][] = []
-  let others: Word[] = []
-  const endOthers = () => {
-    groups.push(...runsOf(others).map((run) => [run]))
-    others = []
-  }
-  for (const phrase of phrases) {
-    const runs = runsOf(phrase)
-    // A bracket can belong to one further on in the line, which Skia mirrors.
-    const hasBracket = phrase.some((word) => 'text' in word && BRACKET.test(word.text))
-    if (runs.length === 1 || hasBracket) others.push(...phrase)
-    else {
-      endOthers()
-      groups.push(runs)
-    }
-  }
-  endOthers()
-  return groups
-}
-
-/** A number belongs to the Latin word before it, but not to one that follows a blank. */
-function continuesLatin(previous: Word, word: Word): boolean {
-  const [before, after] = [previous, word].map((one) => ('text' in one ? one.text : 'x')) as [string, string]
-  const isLatin = [before, after].every((text) => LATIN_WORD.test(text))
-  return isLatin && (!word.blankWidth || /\p{L}/u.test(before))
 }
