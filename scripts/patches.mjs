@@ -23,21 +23,33 @@ export const lettersFromFont = [
 
 /**
  * The bitmap fonts of older papers only number their glyphs. The PDF engine takes the numbers for characters, and loses
- * ligatures, Greek letters and signs. After this patch, it asks `readBitmapFont`. `characters` is an expression for
- * `texFont.characters` in the form in which this version of the engine keeps a font's table.
+ * ligatures, Greek letters and signs. After this patch, it asks `readBitmapFont`. `toTable` returns the code that turns a
+ * `Map` into the form in which this version of the engine keeps a font's characters.
  */
-export const charactersOfBitmapFonts = (characters) => [
+export const charactersOfBitmapFonts = (toTable) => [
   [
     '    this.extractWidths(dict, descriptor, newProperties);\n',
     `    this.extractWidths(dict, descriptor, newProperties);
     const texFont = isType3Font && !newProperties.hasIncludedToUnicodeMap && readBitmapFont(dict);
     if (texFont) {
       fontName = Name.get(texFont.name);
-      newProperties.toUnicode.amend(${characters});
+      newProperties.toUnicode.amend(${toTable('texFont.characters')});
     }
 `,
   ],
 ]
+
+/**
+ * The PDF engine doesn't know the names of many signs in TeX's fonts for formulas, and takes their codes for characters.
+ * After this patch, it asks `readSymbolFont`. `creation` is how the engine's code begins to create a font.
+ */
+export const charactersOfSymbolFonts = (creation, toTable) => {
+  const createFont = `    ${creation} new Font(fontName.name, fontFile, newProperties, this.options);\n`
+  const readFont = `    const symbols = readSymbolFont(newProperties, dict);
+    if (symbols.size) newProperties.toUnicode.amend(${toTable('symbols')});
+`
+  return [[createFont, readFont + createFont]]
+}
 
 /**
  * The PDF engine orders each piece of a line with Arabic or Hebrew by itself, but not the pieces of the line. This patch
@@ -56,6 +68,7 @@ const unorderedText = [
 ]
 
 const hostEngine = 'node_modules/pdfjs-host/legacy/build/pdf.worker.mjs'
+const toHostTable = (characters) => `Object.fromEntries(${characters})`
 const patches = [
   [hostEngine, lettersFromFont],
   [hostEngine, unorderedText],
@@ -63,14 +76,24 @@ const patches = [
     hostEngine,
     [
       ['class ToUnicodeMap {', `import { readBitmapFont } from "./bitmap-font.mjs";\nclass ToUnicodeMap {`],
-      ...charactersOfBitmapFonts('Object.fromEntries(texFont.characters)'),
+      ...charactersOfBitmapFonts(toHostTable),
+    ],
+  ],
+  [
+    hostEngine,
+    [
+      [
+        'class IdentityToUnicodeMap {',
+        `import { readSymbolFont } from "./symbol-font.mjs";\nclass IdentityToUnicodeMap {`,
+      ],
+      ...charactersOfSymbolFonts('return', toHostTable),
     ],
   ],
 ]
 
 /** Packages that are patched already stay as they are. */
 export function patchPackages() {
-  bundleForHostEngine('base/pdf/tex-fonts/bitmap-font.ts')
+  for (const name of ['bitmap-font', 'symbol-font']) bundleForHostEngine(`base/pdf/tex-fonts/${name}.ts`)
   for (const [file, replacements] of patches) {
     const path = join(root, file)
     const source = readFileSync(path, 'utf8')

@@ -76,19 +76,17 @@ test('characters of a page that a browser has printed are those that one reads, 
   expect(found).toEqual([['人民'], ['עם English'], ['كَتَبَ'], ['عربي (جديد) من 2024'], ['大', '大']])
 })
 
-test('letters and signs of bitmap fonts, which only have numbers, can be copied and found', async () => {
-  await viewer.show('tests/fixtures/bitmap-fonts.pdf')
+test.each([
+  ['bitmap fonts, which only have numbers', 'bitmap-fonts', BITMAP_TEXT, 'difficult'],
+  ['fonts for formulas, which have unusual names', 'symbol-fonts', 'If ϵ ≲ ⌊δ⌋, then δ ≫ ϵ.', 'δ ≫ ϵ'],
+])('letters and signs of %s, can be copied and found', async (_, name, text, query) => {
+  await viewer.show(`tests/fixtures/${name}.pdf`)
   const { chars } = (await getPage(0)) ?? {}
-  expect(textOf(chars).normalize('NFKC').trim()).toBe(BITMAP_TEXT)
-  const matches = await viewer.page.evaluate(() =>
-    PDFViewerApplication.pdfDocument?.findText({
-      query: 'difficult',
-      caseSensitive: false,
-      entireWord: true,
-      pageIndex: 0,
-      maxPages: 1,
-    }),
-  )
+  expect(textOf(chars).normalize('NFKC').trim()).toBe(text.normalize('NFKC'))
+  const matches = await viewer.page.evaluate((wanted) => {
+    const options = { caseSensitive: false, entireWord: false, pageIndex: 0, maxPages: 1 }
+    return PDFViewerApplication.pdfDocument?.findText({ ...options, query: wanted })
+  }, query)
   expect(matches?.[0]).toHaveLength(1)
 })
 

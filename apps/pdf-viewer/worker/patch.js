@@ -5,7 +5,12 @@
 // glyph with its font. Each replacement must match
 // exactly once, so that a new version of the engine makes the build fail instead of giving wrong positions.
 import { join } from 'node:path'
-import { charactersOfBitmapFonts, lettersFromFont, replaceOnce } from '../../../scripts/patches.mjs'
+import {
+  charactersOfBitmapFonts,
+  charactersOfSymbolFonts,
+  lettersFromFont,
+  replaceOnce,
+} from '../../../scripts/patches.mjs'
 
 const replacements = [
   // Text within form objects must be reported too.
@@ -92,18 +97,24 @@ const replacements = [
 const imports = [
   ['drawTextBox', 'text-box-look.ts'],
   ['readBitmapFont', '../../../base/pdf/tex-fonts/bitmap-font.ts'],
+  ['readSymbolFont', '../../../base/pdf/tex-fonts/symbol-font.ts'],
   ['textRequests', 'text-requests.ts'],
   ['hideOwnAnnotations, noteLook, readPageAnnotations, withoutOwnAnnotations', 'page-annotations.ts'],
 ]
-const characterMap =
-  '{ forEach: (add) => texFont.characters.forEach((character, code) => add(code, character)) }'
+const toTable = (characters) =>
+  `{ forEach: (add) => ${characters}.forEach((character, code) => add(code, character)) }`
 const pathOf = (file) => JSON.stringify(join(import.meta.dirname, file))
 
 export function patchWorker(source) {
   const importLines = imports.map(([names, file]) => `import { ${names} } from ${pathOf(file)}\n`)
   return replaceOnce(
     importLines.join('') + source,
-    [...replacements, ...lettersFromFont, ...charactersOfBitmapFonts(characterMap)],
+    [
+      ...replacements,
+      ...lettersFromFont,
+      ...charactersOfBitmapFonts(toTable),
+      ...charactersOfSymbolFonts('const font =', toTable),
+    ],
     "The engine's worker",
   )
 }

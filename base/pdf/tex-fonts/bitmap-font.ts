@@ -1,20 +1,14 @@
 // Reads the characters of TeX's bitmap fonts. In PDFs, these fonts have neither a name nor a table of their characters, and
 // their glyphs are only numbered.
+import { type Dictionary, readGlyphNames } from './dictionary'
 import { identifyTexFont, type TexFont } from './identify'
 import type { GlyphSize } from './known-fonts'
-
-/** The part of a PDF engine's dictionaries that is needed here. */
-interface Dictionary {
-  get(key: string): unknown
-  getArray(key: string): unknown
-}
 
 interface Stream {
   getBytes(length: number): Uint8Array
   reset(): void
 }
 
-const MAX_CODE = 255
 const MAX_HEAD_BYTES = 100
 
 /** The first operator of a glyph gives its width, a zero, and the box of its ink. */
@@ -38,22 +32,6 @@ function readFontSize(font: Dictionary): number | undefined {
   const matrix = font.getArray('FontMatrix')
   const scale = Array.isArray(matrix) ? matrix[0] : 1
   return scale > 0 && scale < 0.1 ? 1 / scale : undefined
-}
-
-function readGlyphNames(font: Dictionary): Map<number, string> {
-  const names = new Map<number, string>()
-  const encoding = font.get('Encoding') as Partial<Dictionary> | undefined
-  const entries = encoding?.getArray?.('Differences')
-  let code = 0
-  for (const entry of Array.isArray(entries) ? entries : []) {
-    if (typeof entry === 'number') {
-      code = entry
-      continue
-    }
-    if (entry?.name && entry.name !== '.notdef') names.set(code, entry.name)
-    if (++code > MAX_CODE) break
-  }
-  return names
 }
 
 /** Programs that make PDFs from TeX's output name each glyph after its code, in one of these ways. */

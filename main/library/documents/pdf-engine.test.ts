@@ -45,10 +45,13 @@ test('a page that a browser has printed is read as it stands there, in every scr
   expect(pages).toEqual([PRINTED_TEXT.trimEnd()])
 })
 
-test('letters and signs of bitmap fonts, which only have numbers, are read', async () => {
+test.each([
+  ['bitmap fonts, which only have numbers', 'bitmap-fonts', BITMAP_TEXT],
+  ['fonts for formulas, which have unusual names', 'symbol-fonts', 'If ϵ ≲ ⌊δ⌋, then δ ≫ ϵ.'],
+])('letters and signs of %s, are read', async (_, name, text) => {
   const engine = new PdfEngine({ timeoutMs: TIMEOUT_MS, memoryBytes: 2 ** 31 })
-  const { pages } = await engine.read('tests/fixtures/bitmap-fonts.pdf', { withText: true })
-  expect(pages).toEqual([BITMAP_TEXT])
+  const { pages } = await engine.read(`tests/fixtures/${name}.pdf`, { withText: true })
+  expect(pages).toEqual([text])
 })
 
 test('letters that the table of a font leaves out are read by their names in the font', async () => {
