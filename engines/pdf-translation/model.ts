@@ -27,6 +27,8 @@ export interface Look {
   size: number
   color: string
   isBold: boolean
+  /** Set for a weight between regular and bold. */
+  isMedium: boolean
   isItalic: boolean
   isSans: boolean
   isHeading: boolean

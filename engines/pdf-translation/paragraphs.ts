@@ -3,14 +3,20 @@ import { sortBy } from 'es-toolkit'
 import { markOf } from '../../base/translation/marks'
 import { areaOf, areNear } from '../common/pages/box'
 import { glyphsOf } from '../common/pages/layout/roles'
-import { type AnalyzedPage, PROSE_KINDS, type Span, type TextBlock } from '../common/pages/model'
+import {
+  type AnalyzedPage,
+  type BlockKind,
+  PROSE_KINDS,
+  type Span,
+  type TextBlock,
+} from '../common/pages/model'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
-import type { Flow, Paragraph, Part } from './model'
+import type { Flow, Look, Paragraph, Part } from './model'
 import { holdsRule } from './rewrite/cuts'
 import type { PageRewrite } from './rewrite/page-rewrite'
 import { findFlows } from './typeset/flows'
-import { lookOf } from './typeset/looks'
+import { emphasizeMedium, lookOf } from './typeset/looks'
 import { findWideBlanks } from './wide-blanks'
 
 /** Matches addresses, and words with digits like dates, prices and article numbers. */
@@ -50,6 +56,7 @@ export class ParagraphCollector {
   /** The paragraphs to translate. */
   readonly paragraphs: Paragraph[] = []
   readonly flows: Flow[] = []
+  readonly #looks: { kind: BlockKind; look: Look }[] = []
   readonly #parts = new WeakMap<Paragraph, Part[]>()
   /** The last paragraph of the running text, which the next block may continue. */
   #open?: Paragraph
@@ -65,6 +72,11 @@ export class ParagraphCollector {
       if (!interruptsText(block.kind)) this.#open = paragraph
     }
     for (const flow of findFlows(page, added)) this.#addFlow(flow)
+  }
+
+  /** Must be called after the last page. */
+  finish() {
+    emphasizeMedium(this.#looks)
   }
 
   #addFlow(flow: Flow) {
@@ -87,7 +99,10 @@ export class ParagraphCollector {
       look: lookOf(block),
       wideBlanks: findWideBlanks(block),
     }
-    if (!continued) this.paragraphs.push(paragraph)
+    if (!continued) {
+      this.paragraphs.push(paragraph)
+      this.#looks.push({ kind: block.kind, look: paragraph.look })
+    }
     const ownText = textOfSpans([...paragraph.spans, ...block.spans])
     const spans = block.spans.map(({ glyphs = [], ...span }): Span => {
       const line = block.lines.find((one) => glyphs[0] && one.glyphs.includes(glyphs[0]))

@@ -55,6 +55,7 @@ export class PdfTranslation {
       collector.addPage(page, rewrite)
       await onProgress((indexes.indexOf(page.index) + 1) / indexes.length)
     }
+    collector.finish()
     await analyzed.loadingTask.destroy()
     if (!pages.length) throw new EngineError(texts.noText)
     return new PdfTranslation(document, pages, collector, fonts, language)

@@ -43,3 +43,9 @@ test.each([
   )
   expect(shown.join('')).toBe(expected)
 })
+
+test('a heading in a medium weight has no bold words', () => {
+  const look = { isBold: false, isMedium: true, isItalic: false } as Paragraph['look']
+  const heading = { ...paragraph({ text: 'Methods', style: 'bold' }), look }
+  expect(readSections(heading, 'Methoden')).toEqual([{ text: 'Methoden' }])
+})

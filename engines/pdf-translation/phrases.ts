@@ -87,7 +87,7 @@ const isBoldLead = ({ style, text, link }: Span, at: number) =>
   at === 0 && style === 'bold' && !link && /[.:。：]$/.test(text)
 
 function phraseOf({ style, text, link, color }: Span, look: Paragraph['look']): Phrase | undefined {
-  const isBold = style === 'bold' && !look.isBold
+  const isBold = style === 'bold' && !look.isBold && !look.isMedium
   const isItalic = style === 'italic' && !look.isItalic
   if (!link && (!(isBold || isItalic) || !/[\p{L}\p{N}]/u.test(text))) return undefined
   return { isBold: isBold || look.isBold, isItalic: isItalic || look.isItalic, ...(link && { link, color }) }

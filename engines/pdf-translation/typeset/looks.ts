@@ -2,7 +2,7 @@
 import { sumBy } from 'es-toolkit'
 import { widthOf } from '../../common/pages/box'
 import { glyphsOf } from '../../common/pages/layout/roles'
-import type { Block } from '../../common/pages/model'
+import type { Block, BlockKind } from '../../common/pages/model'
 import { mostCommon, shareOf } from '../../common/pages/statistics'
 import type { Look } from '../model'
 
@@ -16,11 +16,13 @@ export function lookOf(block: Block): Look {
   const letters = glyphs
     .filter(({ text, source }) => source?.run.fontName === fontName && /^[a-z]$/.test(text))
     .slice(0, MAX_SAMPLE_LETTERS)
+  const isHeavy = shareOf(glyphs, ({ font }) => font.isBold) > 0.7
+  const isMedium = isHeavy && /medium/i.test(fontName)
   return {
     size: block.size,
     color: mostCommon(glyphs, ({ color }) => color) ?? '#000000',
-    // A medium weight marks a heading, but looks more like the regular one.
-    isBold: shareOf(glyphs, ({ font }) => font.isBold) > 0.7 && !/medium/i.test(fontName),
+    isBold: isHeavy && !isMedium,
+    isMedium,
     isItalic: shareOf(glyphs, ({ font }) => font.isItalic) > 0.7,
     isSans: shareOf(glyphs, ({ font }) => font.isSans) > 0.5,
     isHeading: block.kind === 'title' || block.kind === 'heading',
@@ -30,4 +32,14 @@ export function lookOf(block: Block): Look {
       widthEm: sumBy(letters, (letter) => widthOf(letter) / letter.size),
     },
   }
+}
+
+/**
+ * A medium weight looks more like the regular one than like bold headings. In a document without those it is what makes
+ * a text stand out, so it becomes bold.
+ */
+export function emphasizeMedium(texts: readonly { kind: BlockKind; look: Look }[]) {
+  const hasBoldHeadings = texts.some(({ kind, look }) => kind === 'heading' && look.isBold)
+  if (hasBoldHeadings || shareOf(texts, ({ look }) => look.isMedium) > 0.5) return
+  for (const { look } of texts) look.isBold ||= look.isMedium
 }
