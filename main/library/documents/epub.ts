@@ -22,10 +22,7 @@ function tags(names: string) {
   return new Set(names.split(' '))
 }
 
-/**
- * Separates paragraphs by empty lines, so that the text can later be split between them.
- * Outside this module, only tests call it.
- */
+/** Separates paragraphs by empty lines, so that the text can later be split between them. */
 export function xhtmlToText(xhtml: string): string {
   let text = ''
   let depth = 0

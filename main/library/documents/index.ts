@@ -1,5 +1,6 @@
 export { docxStyleOf, namedHeadingLevel } from './docx-markdown'
 export { docxRunText, removeDuplicates } from './docx-text'
+export { xhtmlToText } from './epub'
 export { readChapters } from './epub-package'
 export { canLoadDocuments, loadDocuments, readPages } from './load-documents'
 export type { LoadedDocument } from './loaded-document'

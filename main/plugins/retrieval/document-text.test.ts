@@ -28,6 +28,22 @@ test('pages of a parse result count from 1, whatever its writer counts from', ()
   )
 })
 
+test('the words of a parse result are found wherever they stand', () => {
+  const table_body =
+    '<table><tr><th>Whale</th><th>Length</th><th></th></tr><tr><td>A&amp;B</td><td></td><td>30</td></tr></table>'
+  const blocks = [
+    { type: 'table', table_caption: ['Table 1'], table_body, table_footnote: ['In metres'] },
+    { type: 'table', img_path: 'images/a.png', text: 'Orca 8' },
+    { type: 'code', code_caption: [], code_body: 'if (a)\n  b()' },
+    { type: 'page_number', text: '7' },
+  ]
+  expect(contentListPieces(blocks).map(({ text }) => text)).toEqual([
+    'Table 1\nWhale | Length | |\nA&B | | 30 |\nIn metres',
+    'Orca 8',
+    'if (a)\n  b()',
+  ])
+})
+
 test('what a parser made of a PDF is read beside it, but never outside of the library', async () => {
   const outside = join(userDataFolder(), 'secret.md')
   writeFileSync(outside, 'secret')

@@ -6,7 +6,7 @@ import { dirname } from 'node:path'
 import { messageOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
 import { appLogger, inside, isStrictlyInside, pathExists, reallyLiesIn } from '../../host'
-import { canLoadDocuments, getLibraryPath, loadDocuments } from '../../library'
+import { canLoadDocuments, getLibraryPath, loadDocuments, xhtmlToText } from '../../library'
 import type { LibraryDocument } from './library-documents'
 
 export interface TextPiece {
@@ -80,7 +80,7 @@ async function findParseResult(document: LibraryDocument, given: unknown): Promi
 export const parsedMarkdownText = (markdown: string): string =>
   cleanExtractedText(markdown.replace(/!\[[^\]]*\]\([^)]*\)\s*/g, ''))
 
-/** Returns one piece for each text, and for each picture with a caption. */
+/** Returns one piece for each text, list, listing and table, and for each picture with a caption. */
 export function contentListPieces(blocks: unknown): TextPiece[] {
   if (!Array.isArray(blocks)) return []
   return blocks.flatMap((block: OpenRecord | null, blockIndex) => {
@@ -103,10 +103,27 @@ export function contentListPieces(blocks: unknown): TextPiece[] {
 
 function blockText(type: string, block: OpenRecord): string {
   const lines = (...lists: unknown[]) => lists.flat().map(textOf).filter(Boolean).join('\n')
-  if (type === 'text') return textOf(block.text)
-  if (type === 'list') return lines(block.list_items) || textOf(block.text)
-  return type === 'image' ? lines(block.image_caption, block.image_footnote) : ''
+  switch (type) {
+    case 'text':
+      return textOf(block.text)
+    case 'list':
+      return lines(block.list_items) || textOf(block.text)
+    case 'code':
+      return lines(block.code_caption, block.code_body)
+    case 'table': {
+      // A table that is shown as a picture has its words as text.
+      const body = tableText(textOf(block.table_body)) || textOf(block.text)
+      return lines(block.table_caption, body, block.table_footnote)
+    }
+    case 'image':
+      return lines(block.image_caption, block.image_footnote)
+    default:
+      return ''
+  }
 }
+
+/** Returns a line for each row, with a sign after each cell, so that empty cells count too. */
+const tableText = (html: string) => xhtmlToText(html.replace(/<\/t[dh]>/gi, ' |$&'))
 
 const PAGE_KEYS = ['pageNumber', 'page_number', 'page_idx', 'page']
 
