@@ -55,6 +55,8 @@ function fieldsOf(item: Item) {
         table_caption: caption,
         table_footnote: [],
         table_body: item.cells && tableHtml(item.cells),
+        // Readers see the picture, and the search finds its words.
+        text: item.text,
       }
   }
 }

@@ -5,11 +5,10 @@ import type { Rect } from '../../base/pdf/types'
 import { type Box, boxAround, overlapX, overlapY, toBox, transformBox, widthOf } from '../common/pages/box'
 import { CODE_CAPTION, TABLE_CAPTION } from '../common/pages/layout/patterns'
 import { rawTextOf } from '../common/pages/layout/roles'
-import { readCells } from '../common/pages/layout/tables'
 import type { AnalyzedPage, Block, Frame, Line, Span, TextBlock } from '../common/pages/model'
 import { median } from '../common/pages/statistics'
 import { interruptsText } from '../common/pages/text/flow'
-import { appendSpans } from '../common/pages/text/spans'
+import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import { type HeadingLook, headingLevels, lookOf } from './heading-levels'
 import { isWebLink } from './inline-markdown'
 
@@ -24,7 +23,9 @@ export type ItemContent =
   | ({ type: 'listItem' } & ListEntry)
   | { type: 'references'; entries: ListEntry[] }
   | { type: 'code'; code: string }
-  | { type: 'figure' | 'table' | 'formula'; picture: string; caption?: Span[]; cells?: string[][] }
+  | { type: 'figure' | 'formula'; picture: string; caption?: Span[] }
+  /** A table has either its cells or, shown as a picture, only its lines. */
+  | { type: 'table'; picture: string; caption?: Span[]; cells?: string[][]; text?: string }
 
 /** An item belongs to the page on which it begins. `lines` are its lines on that page. */
 export type Item = ItemContent & { box: Rect; lines: { box: Rect; text: string }[] }
@@ -111,13 +112,11 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
       return { type: 'references', entries: [{ marker, spans }] }
     case 'code':
       return { type: 'code', code: codeOf(block.lines) }
-    case 'table':
-      return {
-        type: 'table',
-        picture,
-        caption: caption && withoutGlyphs(caption.spans),
-        cells: readCells(block.lines),
-      }
+    case 'table': {
+      const cells = block.cells?.rows.map((row) => row.map((cell) => textOfSpans(cell.spans)))
+      const text = cells ? undefined : block.lines.map((line) => line.text).join('\n')
+      return { type: 'table', picture, caption: caption && withoutGlyphs(caption.spans), cells, text }
+    }
     case 'figure':
     case 'formula':
       return { type: block.kind, picture, caption: caption && withoutGlyphs(caption.spans) }

@@ -44,7 +44,7 @@ export function itemMarkdown(item: Item): string {
     }
     default: {
       const parts = [
-        item.cells ? tableMarkdown(item.cells) : `![](${item.picture})`,
+        item.type === 'table' && item.cells ? tableMarkdown(item.cells) : `![](${item.picture})`,
         paragraphMarkdown(item.caption ?? []),
       ]
       return (item.type === 'table' ? parts.reverse() : parts).filter(Boolean).join('\n\n')

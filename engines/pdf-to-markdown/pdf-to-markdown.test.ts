@@ -180,6 +180,39 @@ describe('reading order and blocks', () => {
     ])
   })
 
+  test('a table may have heads over several columns, empty cells and entries of two lines', async () => {
+    const rules = [200, 230, 290].map((y) => ruleAt(72, 420, y))
+    const head = [textAt(245, 212, 'Number of songs'), textAt(230, 226, 'Summer'), textAt(300, 226, 'Winter')]
+    const rows = [
+      textAt(80, 242, ['Whales that were heard', 'from the harbour', 'Orcas', 'All']),
+      textAt(240, 242, ['12', '', '', '12']),
+      textAt(310, 242, ['30', '', '4', '34']),
+    ]
+    const { markdown } = await convertPages([...rules, ...head, ...rows].join(''))
+    expect(markdown).toBe(
+      [
+        '|  | Number of songs |  |',
+        '| --- | --- | --- |',
+        '|  | Summer | Winter |',
+        '| Whales that were heard from the harbour | 12 | 30 |',
+        '| Orcas |  | 4 |',
+        '| All | 12 | 34 |\n',
+      ].join('\n'),
+    )
+  })
+
+  test('the words of a table that stays a picture are kept for the search', async () => {
+    const rules = [200, 217, 280].map((y) => ruleAt(72, 300, y))
+    const bar = ruleAt(200, 223, 257)
+    const cells = [
+      ...[textAt(80, 212, ['Whale', '', 'Orca', '', 'Blue']), textAt(200, 212, ['Share', '', '8'])],
+      ...[textAt(200, 254, 'songs'), textAt(201, 266, 'night')],
+    ]
+    const { markdown, items } = await convertPages([...rules, bar, ...cells].join(''))
+    expect(markdown).toMatch(/^!\[\]\(images\/\w+\.png\)\n$/)
+    expect(items).toMatchObject([{ type: 'table', text: expect.stringMatching(/^Whale Share\n[\s\S]*Blue/) }])
+  })
+
   test.each<Record<string, number | number[]>>([{ Rotate: 90 }, { CropBox: [50, 300, 500, 700] }])(
     'the reader finds a box on a page with %o',
     async (entries) => {

@@ -130,6 +130,7 @@ export const PROSE_KINDS = [
   'caption',
   'footnote',
   'marginNote',
+  'cell',
 ] as const
 
 export type BlockKind =
@@ -151,6 +152,15 @@ export interface Block extends Box {
   size: number
   /** An entry of a table of contents that has no row of dots. */
   isPlainEntry?: boolean
+  /** Set for a table whose rows and columns are clear. */
+  cells?: Cells<Block>
+}
+
+export interface Cells<Cell> {
+  /** Each row has a cell for every column. One that spans several stands in the first, and the others are empty. */
+  rows: Cell[][]
+  /** Rules enclose each cell. */
+  isBordered: boolean
 }
 
 export interface TextBlock extends Block {
@@ -162,6 +172,7 @@ export interface TextBlock extends Block {
   entryEnd?: { dots: Glyph[]; number: Glyph[] }
   /** Set when the block continues the previous running text after a new column or page, or after a figure or note. */
   continues?: Joint
+  cells?: Cells<TextBlock>
 }
 
 export interface AnalyzedPage extends PageContent {

@@ -8,7 +8,7 @@ import { findPlainEntries, mayEndEntry } from './contents'
 import { findDisplayFormulas } from './formulas'
 import { type ColumnMeasures, continuesParagraph, isIndentedStart, measurePitch } from './paragraphs'
 import { LEADER, SENTENCE_END } from './patterns'
-import { findLines, isCode, isProse, startsWithMark } from './segments'
+import { findLines, isCode, isCodeLine, isProse, startsWithMark } from './segments'
 import { countUnruledRows } from './tables'
 
 /** Code may contain empty lines, so its lines can be this far apart. */
@@ -89,13 +89,6 @@ function groupLines(lines: readonly Line[], measures: ColumnMeasures): Block[] {
 /** The rows of one formula reach into each other, unlike formulas that follow each other. */
 const isPartOfFormulaAbove = (above: Line[], formula: Line[]) =>
   boxAround(formula).top - boxAround(above).bottom < (formula[0] as Line).size * MAX_FORMULA_GAP_EM
-
-/** Tells whether a line is code, apart from a line number in front, which is often set in another font. */
-const isCodeLine = (line: Line) =>
-  isCode(line) ||
-  (/^\d+$/.test(line.segments[0]?.text ?? '') &&
-    line.segments.length > 1 &&
-    line.segments.slice(1).every(isCode))
 
 function continuesCode(code: readonly Line[], line: Line): boolean {
   if (line.glyphs[0]?.font.isMono === false && line.segments.length === 1 && startsWithMark(line))

@@ -17,6 +17,7 @@ import {
 } from './margins'
 import { assignRoles } from './roles'
 import { findLines } from './segments'
+import { readCells } from './table-cells/read-cells'
 
 export type SegmentedPage = PageContent & PageText
 
@@ -35,10 +36,12 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const byGutters = findColumns(items, bodySize)
   const authors = page.index === 0 ? findAuthors(text) : []
   const found = shareColumn(authors, byGutters) ? columnsAround(authors, items, bodySize) : byGutters
+  const withCells = (block: Block) =>
+    block.kind === 'table' ? { ...block, cells: readCells(block, page.shapes) } : block
   const blocks = assignRoles(findBlocks(found, page.isScan), page, bodySize)
   const noteBlocks = assignRoles(findBlocks(findColumns(notes, bodySize), page.isScan), page, bodySize)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
-  return [...above, ...insertMarginNotes(blocks, noteBlocks), ...below]
+  return [...above, ...insertMarginNotes(blocks.map(withCells), noteBlocks), ...below]
 }
 
 /** Tells whether authors who stand side by side would be read as one. */

@@ -64,6 +64,14 @@ export function toSegment(glyphs: Glyph[]): Segment {
 }
 
 export const isCode = ({ glyphs }: Segment) => shareOf(glyphs, ({ font }) => font.isMono) > 0.85
+
+/** Tells whether a line is code, apart from a line number in front, which is often set in another font. */
+export function isCodeLine(line: Line): boolean {
+  const [number] = /^\d+(?= )/.exec(line.text) ?? ['']
+  const hasNumber = number && line.segments.length > 1
+  return isCode(line) || Boolean(hasNumber && isCode({ ...line, glyphs: line.glyphs.slice(number.length) }))
+}
+
 export const isBold = ({ glyphs }: Pick<Segment, 'glyphs'>) =>
   shareOf(glyphs, ({ font }) => font.isBold || font.isMath || font.isMono) > 0.9 &&
   glyphs.some(({ font }) => font.isBold)

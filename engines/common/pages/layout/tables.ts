@@ -1,8 +1,8 @@
-// Finds tables, and reads their cells if the rows and columns are clear.
+// Finds the tables of a page.
 import {
   type Box,
   boxAround,
-  centerY,
+  centerX,
   contains,
   coveredStretches,
   extend,
@@ -10,14 +10,14 @@ import {
   heightOf,
   holdsCenterOf,
   overlapX,
+  overlapY,
   widthOf,
 } from '../box'
 import type { Line, Segment } from '../model'
 import { shareOf } from '../statistics'
-import { toCharacters } from '../text/characters'
-import { formulaText } from '../text/inline-formulas'
-import { CAPTION, EQUATION_NUMBER, LEADER, STARTS_LOWERCASE } from './patterns'
-import { findLines, isCode, isProse, MAX_WORD_GAP_EM } from './segments'
+import { CAPTION, EQUATION_NUMBER, LEADER } from './patterns'
+import { findLines, isCode, isCodeLine, isProse, MAX_WORD_GAP_EM } from './segments'
+import { findGrids, type Grid, joinLevelRules } from './table-cells/grids'
 
 const MIN_RULE_WIDTH_EM = 5
 /** At least one column of a long table is narrower than this. Otherwise they are columns of the page. */
@@ -26,6 +26,13 @@ const MAX_NARROW_COLUMN_EM = 13
 const MAX_CELL_WIDTH_EM = 20
 const MAX_CELL_PROSE_LINES = 4
 const MIN_UNRULED_ROWS = 3
+/** Larger text between two rules is a heading. */
+const MAX_SIZE_RATIO = 1.3
+/** Matches the dots that lead to a page number, on whichever side of the text it stands. */
+const DOTS = /(?:[.·…]\s?){6}/
+/** The head above the first rule is this near to it, and so is the next row below the last one. */
+const MAX_OUTER_GAP_EM = 0.7
+const ALIGNED_PT = 1.5
 
 /** The room between two rules. */
 interface Band {
@@ -35,21 +42,61 @@ interface Band {
   content: 'columns' | 'open' | 'other'
 }
 
-/** A table lies between level rules of the same length, with text in columns between them. */
+/** A table has rules around its cells, or lies between level rules of the same length with text in columns between them. */
 export function findRuledTables(
   rules: readonly Box[],
   segments: readonly Segment[],
   bodySize: number,
 ): Box[] {
+  const grids = findGrids(rules).filter((grid) => holdsTexts(grid, segments))
+  const others = rules.filter((rule) => !grids.some((grid) => holdsCenterOf(grow(grid, 2), rule)))
   const stacks: Box[][] = []
-  for (const rule of joinLevelRules(rules).filter((rule) => widthOf(rule) > bodySize * MIN_RULE_WIDTH_EM)) {
+  for (const rule of joinLevelRules(others).filter((rule) => widthOf(rule) > bodySize * MIN_RULE_WIDTH_EM)) {
     const isAligned = ([first]: Box[]) =>
       first && Math.abs(first.left - rule.left) < 4 && Math.abs(first.right - rule.right) < 4
     const stack = stacks.find(isAligned)
     if (stack) stack.push(rule)
     else stacks.push([rule])
   }
-  return stacks.flatMap((stack) => tablesInStack(stack, segments, bodySize))
+  const tables = stacks.flatMap((stack) => tablesInStack(stack, segments, bodySize))
+  return [...grids, ...tables.map((table) => withOuterRows(table, segments))]
+}
+
+/** Tells a table from the grid of a chart or a form, and from the frame around a figure with its caption. */
+function holdsTexts({ cells, ...box }: Grid, segments: readonly Segment[]): boolean {
+  const inside = segments.filter((segment) => holdsCenterOf(box, segment))
+  const filled = cells.filter((cell) =>
+    inside.some((segment) => overlapX(cell, segment) > 0 && overlapY(cell, segment) > 0),
+  )
+  return filled.length > Math.max(2, cells.length * 0.3) && !inside.some(({ text }) => CAPTION.test(text))
+}
+
+/** Adds the head above the first rule and the rows below the last one, if they stand in the columns of the table. */
+function withOuterRows(table: Box, segments: readonly Segment[]): Box {
+  const inside = segments.filter((segment) => holdsCenterOf(table, segment))
+  const columns = columnsOf(findLines(inside))
+  const isInColumn = (segment: Segment) =>
+    columns.some((column) =>
+      [segment.left - column.left, segment.right - column.right, centerX(segment) - centerX(column)].some(
+        (offset) => Math.abs(offset) < ALIGNED_PT,
+      ),
+    )
+  const around = segments.filter((one) => !inside.includes(one) && overlapX(one, table) > 0)
+  const isRow = (line: Line) =>
+    line.segments.length > 1 &&
+    line.segments.length <= columns.length &&
+    line.segments.every(isInColumn) &&
+    contains(grow(table, 1), { ...line, top: table.top, bottom: table.bottom })
+  const lines = findLines(around)
+  const whole = boxAround([table])
+  const isNext = (line: Line) => isRow(line) && overlapY(line, whole) > -line.size * MAX_OUTER_GAP_EM
+  const head = lines.findLast((line) => line.bottom < table.top + 1)
+  if (head && isNext(head)) extend(whole, head)
+  for (const line of lines.filter(({ top }) => top > table.bottom - 1)) {
+    if (!isNext(line)) break
+    extend(whole, line)
+  }
+  return whole
 }
 
 /** Returns how many of the lines, from `start` on, are the rows of a table without rules. */
@@ -60,10 +107,11 @@ export function countUnruledRows(lines: readonly Line[], start: number): number 
     previous &&
     line.top - previous.bottom < line.size * 1.5 &&
     hasCells(line) &&
-    !LEADER.test(line.text)
+    !LEADER.test(line.text) &&
+    !DOTS.test(line.text)
   while (isRow(lines[end], end > start ? lines[end - 1] : undefined)) end++
   const rows = lines.slice(start, end)
-  if (rows.length < MIN_UNRULED_ROWS || rows.every(isCode)) return 0
+  if (rows.length < MIN_UNRULED_ROWS || rows.every(isCodeLine)) return 0
   const columns = columnsOf(rows)
   // Two columns of which one holds sentences are a list with its labels.
   const isList =
@@ -71,27 +119,6 @@ export function countUnruledRows(lines: readonly Line[], start: number): number 
     (widthOf(columns[0] as Box) < (rows[0] as Line).size * 2.5 ||
       rows.some(({ segments }) => segments.some(isProse)))
   return columns.length < 2 || isList ? 0 : rows.length
-}
-
-/** Returns the texts of the cells row by row, or undefined when they would be a guess. */
-export function readCells(lines: readonly Line[]): string[][] | undefined {
-  const columns = columnsOf(lines)
-  const glyphs = lines.flatMap((line) => line.glyphs)
-  const hasFormulas =
-    glyphs.some(({ font }) => font.hangs) || shareOf(glyphs, ({ font }) => font.isMath) > 0.12
-  if (columns.length < 2 || lines.length < 2 || hasFormulas) return undefined
-  const rows: string[][] = []
-  for (const line of lines) {
-    const parts = columns.map((column) => line.segments.filter((segment) => overlapX(column, segment) > 0))
-    if (parts.some((part) => coveredStretches(part, line.size * 1.2).length > 1)) return undefined
-    // `formulaText` marks exponents, which would otherwise look like a further digit.
-    const cells = parts.map((part) => formulaText(toCharacters(part.flatMap(({ glyphs }) => glyphs)), line))
-    const above = rows.at(-1)
-    const isWrapped = cells.includes('') && cells.every((cell) => !cell || STARTS_LOWERCASE.test(cell))
-    if (above && isWrapped) rows[rows.length - 1] = above.map((cell, at) => `${cell} ${cells[at]}`.trim())
-    else rows.push(cells)
-  }
-  return shareOf(rows.flat(), Boolean) > 0.7 ? rows : undefined
 }
 
 const columnsOf = (lines: readonly Line[]) =>
@@ -102,19 +129,6 @@ const columnsOf = (lines: readonly Line[]) =>
 
 const hasCells = ({ segments, size }: Line) =>
   coveredStretches(segments, size * 1.2).length > 1 && !EQUATION_NUMBER.test(segments.at(-1)?.text ?? '')
-
-/** Joins the borders that word processors draw for each cell. Returns the rules from top to bottom. */
-function joinLevelRules(rules: readonly Box[]): Box[] {
-  const joined: Box[] = []
-  for (const rule of rules.filter((one) => widthOf(one) > heightOf(one)).sort((a, b) => a.left - b.left)) {
-    const before = joined.findLast(
-      (other) => Math.abs(centerY(other) - centerY(rule)) < 1 && overlapX(other, rule) > -2,
-    )
-    if (before) extend(before, rule)
-    else joined.push(boxAround([rule]))
-  }
-  return joined.sort((a, b) => a.top - b.top)
-}
 
 function tablesInStack(rules: readonly Box[], segments: readonly Segment[], bodySize: number): Box[] {
   const bands = rules.slice(1).map((rule, at): Band => {
@@ -152,7 +166,8 @@ function joinLongRows(bands: Band[], bodySize: number) {
 function judgeBand(band: Box, segments: Segment[], bodySize: number): Band['content'] {
   if (!segments.length) return heightOf(band) < bodySize * 1.5 ? 'open' : 'other'
   const sticksOut = !contains(grow(band, bodySize), boxAround(segments))
-  if (sticksOut || segments.some(({ text }) => CAPTION.test(text))) return 'other'
+  const areHeadings = shareOf(segments, ({ size }) => size > bodySize * MAX_SIZE_RATIO) > 0.5
+  if (sticksOut || areHeadings || segments.some(({ text }) => CAPTION.test(text))) return 'other'
   const lines = findLines(segments)
   if (shareOf(lines, ({ text }) => LEADER.test(text)) > 0.3) return 'other'
   const split = lines.filter((line) => line.segments.length > 1)

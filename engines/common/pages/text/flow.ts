@@ -13,6 +13,7 @@ import { spansOfLines } from './spans'
 const INTERRUPTIONS: readonly BlockKind[] = [
   'figure',
   'table',
+  'cell',
   'caption',
   'footnote',
   'marginNote',
@@ -85,8 +86,12 @@ export class TextFlow {
     return [...spans, { text: ` … ${number.map(({ text }) => text).join('')}`, style: 'plain' }]
   }
 
-  #withText(block: Block): TextBlock {
+  #withText({ cells, ...block }: Block): TextBlock {
     const [first, ...others] = block.lines
+    if (cells) {
+      const rows = cells.rows.map((row) => row.map((cell) => this.#withText(cell)))
+      return { ...block, cells: { ...cells, rows }, spans: [], marker: [] }
+    }
     if (!first || WITHOUT_TEXT.includes(block.kind)) return { ...block, spans: [], marker: [] }
     const hasMarker =
       block.kind === 'listItem' && (BULLET.test(first.text) || ITEM_NUMBER.test(first.text) || badgeOf(first))
