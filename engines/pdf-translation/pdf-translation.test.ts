@@ -187,6 +187,33 @@ describe('writing', () => {
     expect(popplerText(monoPath)).toContain('Bibliothek')
   })
 
+  test('a page that holds only a table with borders is translated, each cell within its own', async () => {
+    const upright = (x: number, top: number, bottom: number) =>
+      `${x} ${792 - bottom} 0.5 ${bottom - top} re f\n`
+    const borders = [
+      ...[100, 116, 144, 160].map((y) => ruleAt(72, 372, y)),
+      ...[72, 372].map((x) => upright(x, 100, 160)),
+      upright(172, 100, 144),
+    ].join('')
+    // The first cell ends so near to the second one that its text looks like the start of a sentence.
+    const texts = [
+      ...[textAt(76, 112, 'What the whales sing'), textAt(175, 112, 'When', 'Bold')],
+      ...[textAt(76, 128, ['Songs that nobody', 'understands yet']), textAt(175, 128, 'At night')],
+      textAt(76, 156, 'All of them come back in the following winter'),
+    ].join('')
+    const long = 'Gesungen wird in jeder Nacht des Winters'
+    const { translate, answered } = await startEngine((text) => (text === 'At night' ? long : 'Lied'))
+    const { monoPath } = await translate(await pdfOf(borders + texts), { targetLang: 'de' })
+    expect(answered).toEqual([
+      ...['What the whales sing', 'When', 'Songs that nobody understands yet', 'At night'],
+      'All of them come back in the following winter',
+    ])
+    const { left, right, top, bottom } = changedArea(await pdfOf(borders), monoPath)
+    expect([left > 72, right < 372, top > 100, bottom < 160]).toEqual([true, true, true, true])
+    expect(placeOf(monoPath, 'Gesungen')).toMatchObject({ x: expect.closeTo(175, 0) })
+    expect(placeOf(monoPath, 'Winters').y).toBeLessThan(144)
+  })
+
   test('a formula goes as a mark and comes back in its own glyphs; an underline goes with its text', async () => {
     const line =
       'BT /Roman 10 Tf 100 592 Td (The angle ) Tj /Symbol 10 Tf (a + b) Tj /Roman 10 Tf ( is small.) Tj ET\n'

@@ -37,6 +37,7 @@ export function linesInColumn({ lines, column, size }: Block): Line[] {
 
 /** Returns the box in which a short line is centred, and may grow: a panel, or all the width that columns leave it. */
 function frameOf(block: Block, page: AnalyzedPage, isInStack: boolean): Box {
+  if (block.kind === 'cell') return block.column
   const panels = page.shapes.filter((shape) => shape.kind === 'panel' && contains(grow(shape, 1), block))
   const panel = minBy(panels, areaOf)
   const text = page.blocks.filter(({ kind }) => kind !== 'runningHead' && kind !== 'pageNumber')
@@ -157,6 +158,8 @@ function alignmentOf(
   if (agree(lines.map(centerX)) && (!agree(lefts) || (isCentered && lines.length < 4))) return 'center'
   if (lines.length > 2 && agree(ends) && !agree(starts.slice(1))) return 'end'
   if (lines.length === 2 && !marker.length && agree(ends) && !agree(lines.map(widthOf), 3)) return 'end'
+  // Two lines don't show whether the cells of a table are justified, and most aren't.
+  if (lines.length === 2 && kind === 'cell') return 'start'
   const fullEnds =
     lines.length > 2 ? ends.slice(0, -1) : [ends[0] ?? 0, fromRight ? column.left : column.right]
   return shareOf(fullEnds, (end) => Math.abs(end - median(fullEnds)) < size * 0.2) > 0.75
@@ -193,7 +196,9 @@ function rightEdgeOf(block: TextBlock, frame: Box, { blocks }: AnalyzedPage): nu
 function widen(block: Block, room: Box, alignment: Part['alignment'], obstacles: readonly Box[]): Box {
   const { left, top, right, bottom, size } = block
   if (alignment === 'justify' || block.lines.length > 2) return { left, top, right, bottom }
-  const beside = obstacles.filter((other) => overlapY(other, block) > size * 0.3 && overlapX(other, room) > 0)
+  const beside = obstacles.filter(
+    (other) => block.kind !== 'cell' && overlapY(other, block) > size * 0.3 && overlapX(other, room) > 0,
+  )
   const leftLimit = Math.max(
     room.left,
     ...beside.filter((other) => other.right <= left).map((other) => (other.right + left) / 2),

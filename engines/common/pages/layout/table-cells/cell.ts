@@ -1,7 +1,8 @@
 // What all tables have in common: a cell as a block, and the line breaks within it.
+
+import { isUnspaced } from '../../../../../base/line-joint'
 import { type Box, boxAround, widthOf } from '../../box'
 import type { Block, Line } from '../../model'
-import { isUnspaced } from '../../text/characters'
 import { STARTS_LOWERCASE } from '../patterns'
 
 export function toCell(lines: Line[], table: Block, column: Box): Block {
