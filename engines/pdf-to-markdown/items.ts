@@ -3,10 +3,12 @@ import { minBy, round } from 'es-toolkit'
 import { inverseTransform, unionRects } from '../../base/pdf/geometry'
 import type { Rect } from '../../base/pdf/types'
 import { type Box, boxAround, overlapX, overlapY, toBox, transformBox, widthOf } from '../common/pages/box'
+import { textStart } from '../common/pages/layout/paragraphs'
 import { CODE_CAPTION, TABLE_CAPTION } from '../common/pages/layout/patterns'
 import { rawTextOf } from '../common/pages/layout/roles'
 import type { AnalyzedPage, Block, Frame, Line, Span, TextBlock } from '../common/pages/model'
 import { median } from '../common/pages/statistics'
+import { isRightToLeft } from '../common/pages/text/characters'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import { type HeadingLook, headingLevels, lookOf } from './heading-levels'
@@ -17,10 +19,18 @@ export interface ListEntry {
   spans: Span[]
 }
 
+/** Where the text of an entry begins, since its number may be set against it. */
+export interface Indent {
+  /** On the page, in points. */
+  x: number
+  /** From the edge of the column, which is uncertain where it holds nothing but lists. */
+  em: number
+}
+
 export type ItemContent =
   | { type: 'paragraph' | 'footnote' | 'pageNumber'; spans: Span[] }
   | { type: 'heading'; spans: Span[]; look: HeadingLook; level: number }
-  | ({ type: 'listItem' } & ListEntry)
+  | ({ type: 'listItem'; indent: Indent } & ListEntry)
   | { type: 'references'; entries: ListEntry[] }
   | { type: 'code'; code: string }
   | { type: 'figure' | 'formula'; picture: string; caption?: Span[] }
@@ -107,7 +117,7 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
     case 'heading':
       return headingOf(block)
     case 'listItem':
-      return { type: 'listItem', marker, spans }
+      return { type: 'listItem', indent: indentOf(block), marker, spans }
     case 'reference':
       return { type: 'references', entries: [{ marker, spans }] }
     case 'code':
@@ -126,6 +136,13 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
     default:
       return { type: 'paragraph', spans }
   }
+}
+
+function indentOf({ lines: [first], column, size }: Block): Indent {
+  if (!first) return { x: 0, em: 0 }
+  if (isRightToLeft(first.glyphs)) return { x: first.right, em: (column.right - first.right) / size }
+  const x = textStart(first)
+  return { x, em: (x - column.left) / size }
 }
 
 function headingOf(block: TextBlock, outlineDepth?: number): ItemContent {
