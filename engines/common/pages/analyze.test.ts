@@ -137,10 +137,12 @@ test('a list of numbers is one formula, and so is a function with what it is tak
     ...[textAt(190, 200, 'a', 'Symbol'), textAt(197, 200, '= 1, . . . ,'), textAt(240, 200, 'b', 'Symbol')],
     ...[textAt(249, 200, 'and the length log'), textAt(325, 200, 'g', 'Symbol')],
     textAt(333, 200, 'in the northern sea.'),
+    ...[textAt(72, 212, 'Their sum is'), textAt(125, 212, 'a =', 'Symbol'), textAt(142, 212, 'tr(')],
+    ...[textAt(152, 212, 'b', 'Symbol'), textAt(158, 212, ').')],
   ]
   const [block] = await analyze(content.join(''))
   const formulas = block?.spans.filter(({ style }) => style === 'formula').map(({ text }) => text)
-  expect(formulas).toEqual(['α= 1, . . . , β', 'log γ'])
+  expect(formulas).toEqual(['α= 1, . . . , β', 'log γ', 'α = tr(β)'])
 })
 
 test('a remark in the margin shares no line with the text, and stands beside its paragraph', async () => {

@@ -6,7 +6,8 @@ import { BULLET, EQUATION_NUMBER, ITEM_NUMBER, LEADER } from './patterns'
 import { isCode } from './segments'
 
 const MATH_CHARACTER = /[\u2190-\u22ff\u27c0-\u27ff\u2a00-\u2aff±×÷\u{1d400}-\u{1d7ff}]/u
-export const FUNCTION_NAME = /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag)$/i
+export const FUNCTION_NAME =
+  /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag|ln|tr)$/i
 const MIN_NUMBER_GAP_EM = 1.5
 const STARTS_WITH_WORD = /^\p{Lu}\p{L}{3}/u
 const WORD = /[\p{sc=Latin}\p{sc=Cyrillic}]{3,}|\p{Lo}/gu
