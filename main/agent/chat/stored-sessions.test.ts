@@ -1,7 +1,7 @@
 // Which sessions of the agent stay on the disk when chats, documents and workspaces are deleted.
 import { mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DocumentPlace } from '../../../bridge/records'
 import { defaultLibraryPath, resolveUserDataPath } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
@@ -63,6 +63,38 @@ test('a session is not kept when a message was deleted while it was being answer
   expect(kept()).toEqual([])
 })
 
+function cleanUpAtStart(oldSessions: string[]) {
+  for (const name of oldSessions.flatMap(both)) utimesSync(join(records(), name), 1, 1)
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  removeSessionsOfDeletedChats()
+  vi.runAllTimers()
+  vi.useRealTimers()
+}
+
+test('a list of chats is read once, however many of them have a session', async () => {
+  const chatIds = ['first', 'second', 'third']
+  const chats = chatIds.map((chatId) => ({
+    chatId,
+    name: '',
+    updateTime: 1,
+    chatMessages: [{ messageId: chatId }],
+  }))
+  await ask('conversation.saveGlobalConversations', chats)
+  for (const chatId of chatIds)
+    await storeSession({
+      sdkSessionId: chatId,
+      chat: storedChatOf(chatId),
+      serviceId: 'own',
+      messageIds: [chatId, 'answer'],
+    })
+  writeRecord('old')
+  const parse = vi.spyOn(JSON, 'parse')
+  onTestFinished(() => parse.mockRestore())
+  cleanUpAtStart(['old'])
+  await vi.waitFor(() => expect(kept()).toEqual([]))
+  expect(parse.mock.calls.filter(([text]) => text.includes('chatMessages'))).toHaveLength(1)
+})
+
 test('emptying the trash and deleting a workspace remove the sessions of the chats there', async () => {
   const library = resolveUserDataPath('Other.library')
   const path = dirname(library)
@@ -83,14 +115,9 @@ test('emptying the trash and deleting a workspace remove the sessions of the cha
 })
 
 test('sessions that no chat can resume are removed at the start, but not one that has just begun', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  removeSessionsOfDeletedChats()
   await keepChat('kept')
   writeRecord('begun')
   writeRecord('of-an-earlier-version')
-  for (const name of [...both('of-an-earlier-version'), ...both('kept')])
-    utimesSync(join(records(), name), 1, 1)
-  vi.runAllTimers()
-  vi.useRealTimers()
+  cleanUpAtStart(['of-an-earlier-version', 'kept'])
   await vi.waitFor(() => expect(kept()).toEqual([...both('begun'), ...both('kept')]))
 })

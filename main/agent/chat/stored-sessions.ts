@@ -1,7 +1,7 @@
 // Remembers which chat each stored session of the agent belongs to, and which messages it holds. A session is resumed
 // only while its chat shows exactly these messages, and is removed when the chat or one of them is deleted.
 import { join } from 'node:path'
-import { differenceBy, filterAsync, isEqual } from 'es-toolkit'
+import { differenceBy, filterAsync, groupBy, isEqual } from 'es-toolkit'
 import { appLogger, ensureFolder, loadUnlessDamaged, pathExists, settled, updateJson } from '../../host'
 import { onDocumentsErased, onWorkspaceListChange, readMessageIds, type StoredChat } from '../../library'
 import { agentHomeFolder } from '../home'
@@ -33,7 +33,10 @@ const UNFINISHED_TURN = ''
 
 /** Stores the session in place of the chat's earlier one, unless messages that it holds were deleted meanwhile. */
 export const storeSession = (session: StoredSession): Promise<void> =>
-  keepSessions((one) => (one === session ? isCurrent(one) : !isEqual(one.chat, session.chat)), session)
+  keepSessions(
+    async (one) => (one === session ? !(await findOutdated([one])).length : !isEqual(one.chat, session.chat)),
+    session,
+  )
 
 /** Removes a session, unless it belongs to another chat. */
 export async function removeSession(sdkSessionId: string, chat: StoredChat) {
@@ -61,16 +64,26 @@ const CLEAN_UP_DELAY_MS = 10_000 // The disk is busy enough during the start.
 
 async function forgetDeletedChats() {
   // The list isn't locked during these checks, because a library on a network drive may take long to answer.
-  const outdated = await filterAsync(await readSessions(), async (one) => !(await isCurrent(one)))
+  const byList = groupBy(await readSessions(), ({ chat }) => join(chat.library, chat.path))
+  const outdated: StoredSession[] = []
+  for (const sessions of Object.values(byList)) outdated.push(...(await findOutdated(sessions)))
   if (outdated.length) await keepSessions((one) => !outdated.some((other) => isEqual(one, other)))
   await removeOtherRecords((await readSessions()).map(({ sdkSessionId }) => sdkSessionId))
 }
 
-/** Returns false when the chat, a question or an earlier answer was deleted. */
-async function isCurrent({ chat, messageIds }: StoredSession): Promise<boolean> {
-  const stored = await readMessageIds(chat).catch(() => undefined) // The library may be on an unplugged drive.
-  // The window stores the last answer only after the turn has ended.
-  return !stored || messageIds.slice(0, -1).every((id) => stored.includes(id))
+/**
+ * Returns the sessions whose chat, a question or an earlier answer was deleted. All their chats must be in one list, which
+ * is read only once, because it can be long.
+ */
+async function findOutdated(sessions: StoredSession[]): Promise<StoredSession[]> {
+  const [first] = sessions
+  const stored = first && (await readMessageIds(first.chat).catch(() => undefined)) // It may be on an unplugged drive.
+  if (!stored) return []
+  return sessions.filter(({ chat, messageIds }) => {
+    const ids = stored.get(chat.chatId) ?? []
+    // The window stores the last answer only after the turn has ended.
+    return !messageIds.slice(0, -1).every((id) => ids.includes(id))
+  })
 }
 
 /** Also removes the records of all sessions that are not kept. */

@@ -63,13 +63,20 @@ export function storedChatOf(chatId: string, document?: DocumentPlace): StoredCh
   return { ...list, chatId }
 }
 
-/** Returns no ids for a chat that was deleted. Throws when its library is missing, as on an unplugged drive. */
-export async function readMessageIds({ library, path, chatId }: StoredChat): Promise<unknown[]> {
+/** Returns the ids of the messages of each chat in a list. Throws when its library is missing, as on an unplugged drive. */
+export async function readMessageIds({
+  library,
+  path,
+}: Pick<StoredChat, 'library' | 'path'>): Promise<Map<string, unknown[]>> {
   const workspaces = await readWorkspaces()
-  if (!workspaces.some((workspace) => workspace.path === library)) return []
+  if (!workspaces.some((workspace) => workspace.path === library)) return new Map()
   const chats = await readInLibrary(library, () => readJson<Conversation[]>(join(library, path), []))
-  const chat = chats.find((one) => one?.chatId === chatId)
-  return (chat?.chatMessages ?? []).map((message) => (message as OpenRecord | null)?.messageId)
+  return new Map(
+    chats.map((chat) => [
+      chat?.chatId,
+      (chat?.chatMessages ?? []).map((message) => (message as OpenRecord | null)?.messageId),
+    ]),
+  )
 }
 
 function sharedList(documentPath: string, workspaceId?: string) {
