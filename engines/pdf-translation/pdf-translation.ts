@@ -14,6 +14,7 @@ import { markedTextOf } from './phrases'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
 import { LinkMover } from './rewrite/links'
 import { PageRewrite } from './rewrite/page-rewrite'
+import { separateSymbols } from './symbol-lists'
 import { separateCells } from './table-cells'
 import { texts } from './texts'
 import { chooseFonts, type FontChoice } from './typeset/fonts'
@@ -48,7 +49,7 @@ export class PdfTranslation {
     const links = new LinkMover(document)
     const pages: PageRewrite[] = []
     for await (const analyzedPage of analyzePages(analyzed, indexes)) {
-      const page = separateCells(separatePageNumbers(analyzedPage))
+      const page = separateCells(separateSymbols(separatePageNumbers(analyzedPage)))
       const blocks = toTranslate(page.blocks)
       const insets = findInsets(page, blocks)
       const rewrite = blocks.length ? new PageRewrite({ document, links }, page, blocks, insets) : undefined

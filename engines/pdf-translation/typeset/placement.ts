@@ -11,7 +11,7 @@ import {
   overlapY,
   widthOf,
 } from '../../common/pages/box'
-import { firstWordWidth, textStart } from '../../common/pages/layout/paragraphs'
+import { firstWordWidth } from '../../common/pages/layout/paragraphs'
 import { glyphsOf } from '../../common/pages/layout/roles'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
 import { median, shareOf } from '../../common/pages/statistics'
@@ -86,7 +86,8 @@ export function partOf(
     if (alignment === 'center' || alignment === 'end') return 0
     return fromRight ? box.right - line.right : line.left - box.left
   }
-  const firstIndent = indentOf(block.marker.length ? { ...first, left: textStart(first) } : first)
+  const textStart = first.glyphs[block.marker.length]?.left ?? first.left
+  const firstIndent = indentOf({ ...first, left: block.marker.length ? textStart : first.left })
   return {
     ...box,
     paragraph,

@@ -4,6 +4,7 @@ import { type Box, boxAround, centerX, widthOf } from '../box'
 import type { Glyph, Line } from '../model'
 import { median } from '../statistics'
 import { hasUnspacedWords, isRightToLeft, toCharacters } from '../text/characters'
+import { continuesDefinition, startsDefinition } from './definitions'
 import {
   BULLET,
   CAPTION,
@@ -14,7 +15,6 @@ import {
   SECTION_NUMBER,
   SENTENCE_END,
   STARTS_LOWERCASE,
-  SYMBOL_ENTRY,
 } from './patterns'
 import { isBold, isCode, isProse, startsWithMark } from './segments'
 
@@ -92,7 +92,7 @@ export function continuesParagraph(
   if (!isAlike && !isCode(line) && !isCode(previous)) return false
   // Light type stands on a panel of its own, like the title of a box.
   if (line.glyphs.every(isLight) !== previous.glyphs.every(isLight)) return false
-  if (SYMBOL_ENTRY.test(line.text) && SYMBOL_ENTRY.test((paragraph[0] as Line).text)) return false
+  if (startsDefinition(paragraph, line, measures.area)) return false
   if (LEADER.test(previous.text) || (BULLET.test(line.text) && !(readsOn && /^[–—-]/.test(line.text))))
     return false
   if (
@@ -127,6 +127,7 @@ export function continuesParagraph(
       (widest - widthOf(previous) < firstWordWidth(line) && widest > size * 14)
     )
   }
+  if (continuesDefinition(paragraph, line, measures.area)) return true
   return !changesIndent(paragraph, line, readsOn) && !endsEarly(paragraph, line, measures, readsOn)
 }
 
