@@ -52,6 +52,21 @@ export const charactersOfSymbolFonts = (creation, toTable) => {
 }
 
 /**
+ * The PDF engine finds blanks by comparing gaps with the font size. Some bitmap fonts have the size 1 and glyphs of many
+ * units, so that every small gap became a blank: "sp ecific". After this patch, it asks for the real size.
+ */
+export const sizesOfBitmapFonts = [
+  [
+    `      const {
+        fontSize
+      } = textState;
+      textContentItem.trackingSpaceMin`,
+    `      const fontSize = textState.fontSize * realSizeOf(textState.font);
+      textContentItem.trackingSpaceMin`,
+  ],
+]
+
+/**
  * The PDF engine orders each piece of a line with Arabic or Hebrew by itself, but not the pieces of the line. This patch
  * returns the pieces as they lie on the page, and the host orders the lines.
  */
@@ -89,11 +104,19 @@ const patches = [
       ...charactersOfSymbolFonts('return', toHostTable),
     ],
   ],
+  [
+    hostEngine,
+    [
+      ['class CMapFactory {', `import { realSizeOf } from "./real-size.mjs";\nclass CMapFactory {`],
+      ...sizesOfBitmapFonts,
+    ],
+  ],
 ]
 
 /** Packages that are patched already stay as they are. */
 export function patchPackages() {
-  for (const name of ['bitmap-font', 'symbol-font']) bundleForHostEngine(`base/pdf/tex-fonts/${name}.ts`)
+  for (const name of ['bitmap-font', 'symbol-font', 'real-size'])
+    bundleForHostEngine(`base/pdf/tex-fonts/${name}.ts`)
   for (const [file, replacements] of patches) {
     const path = join(root, file)
     const source = readFileSync(path, 'utf8')

@@ -10,6 +10,7 @@ import {
   charactersOfSymbolFonts,
   lettersFromFont,
   replaceOnce,
+  sizesOfBitmapFonts,
 } from '../../../scripts/patches.mjs'
 
 const replacements = [
@@ -97,6 +98,7 @@ const replacements = [
 const imports = [
   ['drawTextBox', 'text-box-look.ts'],
   ['readBitmapFont', '../../../base/pdf/tex-fonts/bitmap-font.ts'],
+  ['realSizeOf', '../../../base/pdf/tex-fonts/real-size.ts'],
   ['readSymbolFont', '../../../base/pdf/tex-fonts/symbol-font.ts'],
   ['textRequests', 'text-requests.ts'],
   ['hideOwnAnnotations, noteLook, readPageAnnotations, withoutOwnAnnotations', 'page-annotations.ts'],
@@ -114,6 +116,7 @@ export function patchWorker(source) {
       ...lettersFromFont,
       ...charactersOfBitmapFonts(toTable),
       ...charactersOfSymbolFonts('const font =', toTable),
+      ...sizesOfBitmapFonts,
     ],
     "The engine's worker",
   )

@@ -54,6 +54,38 @@ test.each([
   expect(pages).toEqual([text])
 })
 
+test('small gaps between the letters of a bitmap font that is measured in pixels are no blanks', async () => {
+  const path = join(place.sources, 'pixels.pdf')
+  writeFileSync(path, await withPixelFont('[(b) -2500 (o) -2500 (x) -30000 (x)] TJ'))
+  const engine = new PdfEngine({ timeoutMs: TIMEOUT_MS, memoryBytes: 2 ** 31 })
+  expect((await engine.read(path, { withText: true })).pages).toEqual(['box x'])
+})
+
+/** Returns a page that shows text at font size 1, with glyphs that are 50 pixels wide. */
+async function withPixelFont(text: string): Promise<Uint8Array> {
+  const pdf = await PDFDocument.create()
+  const { context } = pdf
+  const glyph = context.register(context.stream('50 0 0 0 46 40 d1 0 0 46 40 re f'))
+  const Pixels = context.obj({
+    Type: 'Font',
+    Subtype: 'Type3',
+    FontBBox: [0, 0, 50, 50],
+    FontMatrix: [1, 0, 0, 1, 0, 0],
+    FirstChar: 98,
+    LastChar: 120,
+    Widths: Array(23).fill(50),
+    Encoding: { Differences: [98, 'b', 111, 'o', 120, 'x'] },
+    CharProcs: { b: glyph, o: glyph, x: glyph },
+  })
+  const { node } = pdf.addPage()
+  node.set(PDFName.of('Resources'), context.obj({ Font: { Pixels } }))
+  node.set(
+    PDFName.of('Contents'),
+    context.register(context.stream(`BT /Pixels 1 Tf 0.12 0 0 0.12 72 700 Tm ${text} ET`)),
+  )
+  return pdf.save()
+}
+
 test('letters that the table of a font leaves out are read by their names in the font', async () => {
   const path = join(place.sources, 'ligatures.pdf')
   writeFileSync(path, await withoutListedLigatures(samplePath('r-doc-pdf', 'R-intro.pdf'), 8))

@@ -1,5 +1,6 @@
 // Tells whether a font is bold, italic, monospaced and so on. The flags in PDFs are unreliable, so the name of the font
 // and the widths of its glyphs decide.
+import { sizeByWidth } from '../../../../base/pdf/tex-fonts/real-size'
 import type { DrawnGlyph, Font } from '../model'
 import { median } from '../statistics'
 
@@ -40,11 +41,9 @@ export function describeFont(fullName: string, glyphs: readonly DrawnGlyph[]): F
   }
 }
 
-/** Returns the real type size at font size 1. Bitmap fonts choose their own unit, which shows in the widths. */
-export function emOf(glyphs: readonly DrawnGlyph[]): number {
-  const usualWidth = median(glyphs.map(({ width }) => Math.abs(width)))
-  return usualWidth > 2 || (usualWidth > 0 && usualWidth < 0.1) ? usualWidth * 2 : 1
-}
+/** Returns the real type size at font size 1. */
+export const emOf = (glyphs: readonly DrawnGlyph[]) =>
+  sizeByWidth(median(glyphs.map(({ width }) => Math.abs(width))))
 
 function hasEvenWidths(glyphs: readonly DrawnGlyph[]): boolean {
   const narrow = glyphs.find(({ text }) => NARROW_LETTER.test(text))
