@@ -1,4 +1,6 @@
 // What the agent gets of a chat that the window has stored, and then sends along with each question.
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
 import {
@@ -6,12 +8,14 @@ import {
   type Step,
   startAgentService,
 } from '../../../tests/stand-ins/agent-service'
-import { createUuid } from '../../host'
+import { createUuid, getAppPaths } from '../../host'
 import { ask as askLibrary } from '../../library/testing/ask'
 import { createService } from '../../plugins'
+import { scriptedPlugin } from '../../plugins/requests/testing/scripted-plugin'
 import { KEY, withRealAgent } from '../testing/real-agent'
 
 const agent = withRealAgent()
+const { operations } = scriptedPlugin('Ytdlp')
 let other: AgentServiceStandIn
 
 beforeAll(async () => {
@@ -127,4 +131,25 @@ test('a turn that has called a tool is repeated by nobody', SLOW, async () => {
   await chat.ask('The second question', [{ tools }, { status: 400, message: 'prompt is too long' }])
   expect(agent.service.requests).toHaveLength(3)
   expect(agent.pushes('chat:progress').at(-1)).toMatchObject({ message: '' })
+})
+
+test('a file that a tool has made can still be used when the chat has got a new session', SLOW, async () => {
+  const folder = join(getAppPaths().temp.path, 'clips')
+  const sourcePath = join(folder, 'film.vtt')
+  Reflect.set(operations, 'downloadSubtitle', () => {
+    writeFileSync(sourcePath, 'WEBVTT')
+    return { success: true, path: sourcePath }
+  })
+  const chat = new ShownChat()
+  const download = { url: 'https://site.test/film', outputDir: 'clips' }
+  await chat.ask(`Get the subtitles of ${download.url}`, [
+    { tools: [['mcp__sivu_plugins__plugin_ytdlp_download_subtitles', download]] },
+    { text: `They are in ${folder}.` },
+  ])
+  await chat.deleteOldest()
+  await chat.ask('Import them', [
+    { tools: [['mcp__sivu_docs__doc_import', { sourcePath }]] },
+    { text: 'Done.' },
+  ])
+  expect(agent.service.toolResults().at(-1)?.text).toContain('"success": true')
 })

@@ -28,7 +28,6 @@ const MAX_TITLE_CHARS = 48
 
 interface SessionState {
   session: AgentSession
-  temporaryOutputs: Set<string>
   run?: AgentRun
   /**
    * A stopped process still stores the conversation, so the next turn has to wait for it before it resumes the
@@ -43,6 +42,8 @@ interface SessionState {
  */
 export class AgentRunner extends Emitter<{ event: AgentEvent }> {
   readonly #sessions = new Map<string, SessionState>()
+  /** What tools have made in the temporary folder, by chat. A chat keeps it when it gets a new session. */
+  readonly #temporaryOutputs = new Map<string, Set<string>>()
   readonly #permissions = new ToolPermissions()
 
   constructor() {
@@ -66,7 +67,6 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     }
     this.#sessions.set(session.id, {
       session,
-      temporaryOutputs: new Set(),
       processesEnded: Promise.resolve(),
     })
     this.#emit({ type: 'session:created', session: snapshotSession(session) })
@@ -143,7 +143,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     request: AgentSendRequest,
     { signal, showAddress }: AgentRun,
   ): Promise<TurnSetup> {
-    const { session, temporaryOutputs } = state
+    const { session } = state
     const { window, signalId = '', typedPaths = [], typedAddresses = [], permissionMode } = request
     const workspacePath = session.workspace
     // The SDK would report a missing working folder as a missing executable.
@@ -161,7 +161,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
       window,
       typedPaths,
       typedAddresses,
-      temporaryOutputs,
+      temporaryOutputs: this.#outputsOf(request),
       showAddress,
     }
     const caller = { sessionId: session.id, permissionMode, skills, toolContext }
@@ -175,6 +175,13 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
       evaluateToolPermission: (toolName, input) =>
         this.#permissions.evaluateToolPermission(caller, toolName, input),
     }
+  }
+
+  #outputsOf({ signalId = '', outputFormat, isTemporary }: AgentSendRequest): Set<string> {
+    const outputs = this.#temporaryOutputs.get(signalId) ?? new Set<string>()
+    const isContinued = signalId && !outputFormat && !isTemporary
+    if (isContinued) this.#temporaryOutputs.set(signalId, outputs)
+    return outputs
   }
 
   #startMessage(session: AgentSession, prompt: string, answer: AssistantMessage) {

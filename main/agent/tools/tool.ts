@@ -17,8 +17,8 @@ export interface ToolContext {
   /** Web addresses that the user typed in the questions of this chat, in all possible readings. */
   typedAddresses: readonly string[]
   /**
-   * The files that tools have created in the temporary folder. Handlers add to this set, which lasts as long as the
-   * session.
+   * The files that tools have created in the temporary folder. Handlers add to this set, which the chat keeps until the
+   * host ends.
    */
   temporaryOutputs: Set<string>
   /** Shows the user a web address that a tool opens, and whether that has succeeded. */
