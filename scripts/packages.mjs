@@ -6,7 +6,7 @@ import { patchPackages } from './patches.mjs'
 import { fingerprint, isStamped, root, stamp } from './project.mjs'
 
 const lockFile = join(root, 'package-lock.json')
-const patchFiles = [join(root, 'scripts/patches.mjs'), join(root, 'base/pdf/tex-fonts')]
+const patchFiles = [join(root, 'scripts/patches.mjs'), join(root, 'base/pdf/fonts')]
 const installedFile = join(root, 'node_modules/.package-lock.json') // npm's own list of the installed packages
 
 export function installPackages() {

@@ -1,7 +1,7 @@
 // Fixes faults in packages, until they release a version without them.
 import { execFileSync } from 'node:child_process'
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { root } from './project.mjs'
 
 /**
@@ -51,6 +51,18 @@ export const charactersOfSymbolFonts = (creation, toTable) => {
   return [[createFont, readFont + createFont]]
 }
 
+/** The PDF engine has no usual characters for old-style digits and the like. After this patch, `readLetterVariants` has. */
+export const charactersOfVariants = (toTable) => [
+  [
+    `    const newProperties = await this.extractDataStructures(dict, properties);
+    this.extractWidths(`,
+    `    const newProperties = await this.extractDataStructures(dict, properties);
+    const variants = readLetterVariants(newProperties, dict);
+    if (variants.size) newProperties.toUnicode.amend(${toTable('variants')});
+    this.extractWidths(`,
+  ],
+]
+
 /**
  * The PDF engine finds blanks by comparing gaps with the font size. Some bitmap fonts have the size 1 and glyphs of many
  * units, so that every small gap became a blank: "sp ecific". After this patch, it asks for the real size.
@@ -83,40 +95,34 @@ const unorderedText = [
 ]
 
 const hostEngine = 'node_modules/pdfjs-host/legacy/build/pdf.worker.mjs'
+const fontModules = 'base/pdf/fonts'
 const toHostTable = (characters) => `Object.fromEntries(${characters})`
-const patches = [
-  [hostEngine, lettersFromFont],
-  [hostEngine, unorderedText],
-  [
-    hostEngine,
-    [
-      ['class ToUnicodeMap {', `import { readBitmapFont } from "./bitmap-font.mjs";\nclass ToUnicodeMap {`],
-      ...charactersOfBitmapFonts(toHostTable),
-    ],
-  ],
-  [
-    hostEngine,
-    [
-      [
-        'class IdentityToUnicodeMap {',
-        `import { readSymbolFont } from "./symbol-font.mjs";\nclass IdentityToUnicodeMap {`,
-      ],
-      ...charactersOfSymbolFonts('return', toHostTable),
-    ],
-  ],
-  [
-    hostEngine,
-    [
-      ['class CMapFactory {', `import { realSizeOf } from "./real-size.mjs";\nclass CMapFactory {`],
-      ...sizesOfBitmapFonts,
-    ],
-  ],
+
+/** Adds an import to the host's engine, before one of its classes. */
+const importInto = (place, name, module) => [
+  `class ${place} {`,
+  `import { ${name} } from "./${module}.mjs";\nclass ${place} {`,
 ]
+
+/** Each list is applied as a whole. */
+const patches = [
+  lettersFromFont,
+  unorderedText,
+  [importInto('ToUnicodeMap', 'readBitmapFont', 'bitmap-font'), ...charactersOfBitmapFonts(toHostTable)],
+  [
+    importInto('IdentityToUnicodeMap', 'readSymbolFont', 'symbol-font'),
+    ...charactersOfSymbolFonts('return', toHostTable),
+  ],
+  [importInto('CMapFactory', 'realSizeOf', 'real-size'), ...sizesOfBitmapFonts],
+  [
+    importInto('BinaryCMapReader', 'readLetterVariants', 'letter-variants'),
+    ...charactersOfVariants(toHostTable),
+  ],
+].map((replacements) => [hostEngine, replacements])
 
 /** Packages that are patched already stay as they are. */
 export function patchPackages() {
-  for (const name of ['bitmap-font', 'symbol-font', 'real-size'])
-    bundleForHostEngine(`base/pdf/tex-fonts/${name}.ts`)
+  for (const name of ['bitmap-font', 'symbol-font', 'real-size', 'letter-variants']) bundleForHostEngine(name)
   for (const [file, replacements] of patches) {
     const path = join(root, file)
     const source = readFileSync(path, 'utf8')
@@ -127,10 +133,12 @@ export function patchPackages() {
 }
 
 /** Puts a module of ours beside the host's engine, as JavaScript. */
-function bundleForHostEngine(source) {
-  const path = join(root, dirname(hostEngine), `${basename(source, '.ts')}.mjs`)
+function bundleForHostEngine(name) {
+  const path = join(root, dirname(hostEngine), `${name}.mjs`)
   const bundler = join(root, 'node_modules/rolldown/bin/cli.mjs')
-  execFileSync(process.execPath, [bundler, source, '--file', `${path}.tmp`], { cwd: root })
+  execFileSync(process.execPath, [bundler, `${fontModules}/${name}.ts`, '--file', `${path}.tmp`], {
+    cwd: root,
+  })
   renameSync(`${path}.tmp`, path)
 }
 

@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import {
   charactersOfBitmapFonts,
   charactersOfSymbolFonts,
+  charactersOfVariants,
   lettersFromFont,
   replaceOnce,
   sizesOfBitmapFonts,
@@ -97,9 +98,10 @@ const replacements = [
 
 const imports = [
   ['drawTextBox', 'text-box-look.ts'],
-  ['readBitmapFont', '../../../base/pdf/tex-fonts/bitmap-font.ts'],
-  ['realSizeOf', '../../../base/pdf/tex-fonts/real-size.ts'],
-  ['readSymbolFont', '../../../base/pdf/tex-fonts/symbol-font.ts'],
+  ['readBitmapFont', '../../../base/pdf/fonts/bitmap-font.ts'],
+  ['readLetterVariants', '../../../base/pdf/fonts/letter-variants.ts'],
+  ['realSizeOf', '../../../base/pdf/fonts/real-size.ts'],
+  ['readSymbolFont', '../../../base/pdf/fonts/symbol-font.ts'],
   ['textRequests', 'text-requests.ts'],
   ['hideOwnAnnotations, noteLook, readPageAnnotations, withoutOwnAnnotations', 'page-annotations.ts'],
 ]
@@ -117,6 +119,7 @@ export function patchWorker(source) {
       ...charactersOfBitmapFonts(toTable),
       ...charactersOfSymbolFonts('const font =', toTable),
       ...sizesOfBitmapFonts,
+      ...charactersOfVariants(toTable),
     ],
     "The engine's worker",
   )

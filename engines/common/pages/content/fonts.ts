@@ -1,6 +1,6 @@
 // Tells whether a font is bold, italic, monospaced and so on. The flags in PDFs are unreliable, so the name of the font
 // and the widths of its glyphs decide.
-import { sizeByWidth } from '../../../../base/pdf/tex-fonts/real-size'
+import { sizeByWidth } from '../../../../base/pdf/fonts/real-size'
 import type { DrawnGlyph, Font } from '../model'
 import { median } from '../statistics'
 
