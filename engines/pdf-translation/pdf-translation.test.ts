@@ -461,6 +461,14 @@ describe('writing', () => {
     expect(placesOf(monoPath)).toEqual(placesOf(source))
   })
 
+  test('texts far apart on one line keep their places', async () => {
+    const source = await pdfOf(textAt(72, 700, 'Printed for the library') + textAt(480, 700, 'June 8, early'))
+    const { translate, answered } = await startEngine((text) => text.replace(/^\w+/, 'Kurz'))
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(answered).toEqual(['Printed for the library', 'June 8, early'])
+    expect(placeOf(monoPath, 'early').x).toBeCloseTo(placeOf(source, 'early').x, 0)
+  })
+
   test('a scan with an invisible layer is painted over', async () => {
     const printed = textAt(100, 200, sentence)
     const scan = await makeScan(join(scratchFolder(), 'scan.pdf'), await pdfOf(printed), printed)

@@ -9,6 +9,7 @@ import { analyzePages } from '../common/pages/analyze'
 import { openPdf, type PdfSource } from '../common/pages/pdf-file'
 import { texts as pageTexts } from '../common/pages/texts'
 import { separatePageNumbers } from './contents-entries'
+import { separateFarTexts } from './far-texts'
 import { findInsets, ParagraphCollector, toTranslate } from './paragraphs'
 import { markedTextOf } from './phrases'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
@@ -49,7 +50,7 @@ export class PdfTranslation {
     const links = new LinkMover(document)
     const pages: PageRewrite[] = []
     for await (const analyzedPage of analyzePages(analyzed, indexes)) {
-      const page = separateCells(separateSymbols(separatePageNumbers(analyzedPage)))
+      const page = separateFarTexts(separateCells(separateSymbols(separatePageNumbers(analyzedPage))))
       const blocks = toTranslate(page.blocks)
       const insets = findInsets(page, blocks)
       const rewrite = blocks.length ? new PageRewrite({ document, links }, page, blocks, insets) : undefined

@@ -13,7 +13,7 @@ export interface WideBlank {
 }
 
 const MIN_WIDTH_EM = 0.45
-const MAX_WIDTH_EM = 10
+export const MAX_WIDE_BLANK_EM = 10
 /** As a multiple of the other blanks in the line, since all of them are wide in some justified lines. */
 const MIN_RATIO = 1.4
 const MAX_USUAL_WIDTH_EM = 0.6
@@ -32,9 +32,9 @@ export function findWideBlanks({ lines: [line], marker, spans, size }: TextBlock
     const others = blanks.filter((blank) => blank.at !== at).map((blank) => blank.width)
     const usual = Math.min(median(others), size * MAX_USUAL_WIDTH_EM)
     const least = Math.max(size * MIN_WIDTH_EM, usual * MIN_RATIO)
-    if (width < least || width > size * MAX_WIDTH_EM) return []
-    const start = characters.slice(0, at).map((character) => character.text)
-    const endsPhrase = first?.style !== 'plain' && first?.text.trimEnd().length === at
-    return { width, after: start.slice(start.lastIndexOf(' ') + 1).join(''), endsPhrase }
+    if (width < least || width > size * MAX_WIDE_BLANK_EM) return []
+    const start = textOfSpans(characters.slice(0, at))
+    const endsPhrase = first?.style !== 'plain' && first?.text.trimEnd().length === start.length
+    return { width, after: start.slice(start.lastIndexOf(' ') + 1), endsPhrase }
   })
 }

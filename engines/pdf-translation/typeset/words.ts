@@ -184,7 +184,7 @@ function widenBlank(words: Word[], { width, after, endsPhrase }: WideBlank, { lo
   const faceOf = (word: Word | undefined) => (word && 'face' in word ? word.face : undefined)
   const [first] = words
   const face = faceOf(first)
-  const startsWithPhrase = first?.phrase || face?.isMono || (face?.isBold && !look.isBold)
+  const startsWithPhrase = first?.phrase || !face || face.isMono || (face.isBold && !look.isBold)
   const behindWord =
     words.slice(0, MAX_WORDS_BEFORE_WIDE_BLANK).findIndex((word) => 'text' in word && word.text === after) + 1
   const behindPhrase =
