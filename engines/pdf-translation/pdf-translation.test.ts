@@ -81,6 +81,23 @@ function placeOf(path: string, start: string) {
   return { x, y }
 }
 
+async function addLink(path: string, Rect: number[]) {
+  const document = await PDFDocument.load(readFileSync(path))
+  const A = { S: 'URI', URI: PDFString.of('http://a.test/') }
+  const link = document.context.obj({ Type: 'Annot', Subtype: 'Link', Rect, A })
+  document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj([link]))
+  writeFileSync(path, await document.save())
+}
+
+/** Returns the top left corner of each link. */
+async function linkPlaces(path: string) {
+  const { node } = (await PDFDocument.load(readFileSync(path))).getPage(0)
+  return (node.Annots()?.asArray() ?? []).map((entry) => {
+    const area = node.context.lookup(entry, PDFDict).lookup(PDFName.of('Rect'), PDFArray).asRectangle()
+    return { x: area.x, y: 792 - area.y - area.height }
+  })
+}
+
 describe('writing', () => {
   test('a real paper loses its prose, keeps the rest, and gets a bilingual twin', async () => {
     const { translate, answered } = await startEngine()
@@ -257,16 +274,7 @@ describe('writing', () => {
     const content =
       'BT /Roman 10 Tf 72 692 Td (Read the ) Tj /Bold 10 Tf (site) Tj /Roman 10 Tf ( that tells more about it, today.) Tj ET'
     const source = await pdfOf(content)
-    const document = await PDFDocument.load(readFileSync(source))
-    const link = (Rect: number[]) =>
-      document.context.obj({
-        Type: 'Annot',
-        Subtype: 'Link',
-        Rect,
-        A: { S: 'URI', URI: PDFString.of('http://a.test/') },
-      })
-    document.getPage(0).node.set(PDFName.of('Annots'), document.context.obj([link([109, 690, 125, 700])]))
-    writeFileSync(source, await document.save())
+    await addLink(source, [109, 690, 125, 700])
     for (const [translation, count] of [
       ['Wer heute mehr wissen will, liest diese {s1}Seite{/s1}.', 1],
       ['Wer heute mehr wissen will, liest diese Seite.', 0],
@@ -274,13 +282,8 @@ describe('writing', () => {
       const { translate } = await startEngine(() => translation)
       const { monoPath } = await translate(source, { targetLang: 'de' })
       const { x, y } = placeOf(monoPath, 'Seite')
-      const { node } = (await PDFDocument.load(readFileSync(monoPath))).getPage(0)
-      const links = (node.Annots()?.asArray() ?? []).map((entry) => {
-        const area = node.context.lookup(entry, PDFDict).lookup(PDFName.of('Rect'), PDFArray).asRectangle()
-        return { x: area.x, y: 792 - area.y - area.height }
-      })
       const places = [{ x: expect.closeTo(x, 0), y: expect.closeTo(y, -0.5) }]
-      expect(links).toEqual(places.slice(0, count))
+      expect(await linkPlaces(monoPath)).toEqual(places.slice(0, count))
       expect(squeezed(popplerText(monoPath))).toContain('liestdieseSeite.')
     }
   })
@@ -467,6 +470,14 @@ describe('writing', () => {
     const { monoPath } = await translate(source, { targetLang: 'de' })
     expect(answered).toEqual(['Printed for the library', 'June 8, early'])
     expect(placeOf(monoPath, 'early').x).toBeCloseTo(placeOf(source, 'early').x, 0)
+  })
+
+  test('the link of a contents entry leads from its title and from its page number', async () => {
+    const source = await pdfOf(textAt(100, 200, 'The whales of the north . . . . . . . . . . 12'))
+    await addLink(source, [100, 588, 320, 602])
+    const { monoPath } = await (await startEngine(() => 'Wale')).translate(source, { targetLang: 'de' })
+    const xs = (await linkPlaces(monoPath)).map(({ x }) => Math.round(x)).sort()
+    expect(xs).toEqual([100, Math.round(placeOf(source, '12').x)])
   })
 
   test('a scan with an invisible layer is painted over', async () => {

@@ -1,9 +1,9 @@
 // Moves the links of translated text to the words that translate theirs.
 import { PDFArray, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject } from '@cantoo/pdf-lib'
 import { inverseTransform } from '../../../base/pdf/geometry'
-import { type Box, holdsCenterOf, toBox, transformBox } from '../../common/pages/box'
+import { type Box, boxAround, holdsCenterOf, toBox, transformBox } from '../../common/pages/box'
 import { glyphsOf } from '../../common/pages/layout/roles'
-import type { AnalyzedPage, Block, Frame, Link } from '../../common/pages/model'
+import type { AnalyzedPage, Block, Frame, Glyph, Link } from '../../common/pages/model'
 
 export interface PlacedLink extends Box {
   link: Link
@@ -21,10 +21,12 @@ export class LinkMover {
 
   constructor(private readonly document: PDFDocument) {}
 
-  /** Returns the annotations of the page that stay, which are those that lie on no translated text. */
-  takeFrom({ index, frame }: AnalyzedPage, blocks: readonly Block[]): PDFObject[] {
-    const { node } = this.document.getPage(index)
+  /** Returns the annotations of the page that stay, which are those that lie on text without a translation. */
+  takeFrom(page: AnalyzedPage, blocks: readonly Block[]): PDFObject[] {
+    const { frame } = page
+    const { node } = this.document.getPage(page.index)
     const glyphs = blocks.flatMap(glyphsOf)
+    const stayingGlyphs = page.blocks.filter((block) => !blocks.includes(block)).flatMap(glyphsOf)
     const links = new Set(glyphs.flatMap(({ link }) => link ?? []))
     const kept: PDFObject[] = []
     for (const entry of node.lookupMaybe(ANNOTATIONS, PDFArray)?.asArray() ?? []) {
@@ -37,7 +39,12 @@ export class LinkMover {
       const [source] = [...links].filter(({ rect }) => isSameArea(toBox(rect), area))
       if (source && !this.#sources.has(source)) this.#sources.set(source, annotation)
       const place = transformBox(area, frame.matrix)
-      if (!glyphs.some((glyph) => glyph.link && holdsCenterOf(place, glyph))) kept.push(entry)
+      const isUnder = (glyph: Glyph) => glyph.link && holdsCenterOf(place, glyph)
+      const staying = stayingGlyphs.filter(isUnder)
+      if (!glyphs.some(isUnder)) kept.push(entry)
+      // The link of a contents entry leads from its title and from its page number.
+      else if (staying[0]?.link)
+        kept.push(...this.place(frame, [{ link: staying[0].link, ...boxAround(staying) }]))
     }
     return kept
   }
