@@ -1,5 +1,7 @@
 // Which sessions of the agent stay on the disk when chats, documents and workspaces are deleted.
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DocumentPlace } from '../../../bridge/records'
@@ -60,7 +62,21 @@ test('a session is not resumed again after a turn that was never completed, as w
 
 test('a session is not kept when a message was deleted while it was being answered', async () => {
   await keepChat('outdated', undefined, ['deleted', 'answer', 'question', 'new answer'])
-  expect(kept()).toEqual([])
+  await vi.waitFor(() => expect(kept()).toEqual([]))
+})
+
+test.skipIf(process.platform === 'win32')('a library that does not answer delays no chat', async () => {
+  const chat = await keepChat('of-the-library')
+  const document = { path: '/pdf/slow/slow.pdf' }
+  const list = join(defaultLibraryPath(), 'pdf/slow/conversations.json')
+  mkdirSync(dirname(list), { recursive: true })
+  execFileSync('mkfifo', [list]) // Whoever reads it waits until somebody writes.
+  const session = { serviceId: 'own', messageIds: ['question', 'answer'] }
+  writeRecord('slow')
+  await storeSession({ ...session, sdkSessionId: 'slow', chat: storedChatOf('slow', document) })
+  expect(await resumeSession({ ...session, sdkSessionId: 'of-the-library', chat })).toBe(true)
+  await writeFile(list, '[]')
+  await vi.waitFor(() => expect(kept()).toEqual(both('of-the-library')))
 })
 
 function cleanUpAtStart(oldSessions: string[]) {
@@ -72,27 +88,28 @@ function cleanUpAtStart(oldSessions: string[]) {
 }
 
 test('a list of chats is read once, however many of them have a session', async () => {
+  const document = { path: '/pdf/many/many.pdf' }
   const chatIds = ['first', 'second', 'third']
   const chats = chatIds.map((chatId) => ({
     chatId,
-    name: '',
+    name: 'One of many',
     updateTime: 1,
     chatMessages: [{ messageId: chatId }],
   }))
-  await ask('conversation.saveGlobalConversations', chats)
-  for (const chatId of chatIds)
-    await storeSession({
-      sdkSessionId: chatId,
-      chat: storedChatOf(chatId),
-      serviceId: 'own',
-      messageIds: [chatId, 'answer'],
-    })
+  await ask('conversation.saveFileConversations', document.path, undefined, chats)
+  const sessions = chatIds.map((chatId) => ({
+    sdkSessionId: chatId,
+    chat: storedChatOf(chatId, document),
+    serviceId: 'own',
+    messageIds: [chatId, 'answer'],
+  }))
+  writeFileSync(join(agentHomeFolder(), 'chat-sessions.json'), JSON.stringify(sessions))
   writeRecord('old')
   const parse = vi.spyOn(JSON, 'parse')
   onTestFinished(() => parse.mockRestore())
   cleanUpAtStart(['old'])
   await vi.waitFor(() => expect(kept()).toEqual([]))
-  expect(parse.mock.calls.filter(([text]) => text.includes('chatMessages'))).toHaveLength(1)
+  expect(parse.mock.calls.filter(([text]) => text.includes('One of many'))).toHaveLength(1)
 })
 
 test('emptying the trash and deleting a workspace remove the sessions of the chats there', async () => {

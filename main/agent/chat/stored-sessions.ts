@@ -1,7 +1,7 @@
 // Remembers which chat each stored session of the agent belongs to, and which messages it holds. A session is resumed
 // only while its chat shows exactly these messages, and is removed when the chat or one of them is deleted.
 import { join } from 'node:path'
-import { differenceBy, filterAsync, groupBy, isEqual } from 'es-toolkit'
+import { differenceBy, groupBy, isEqual } from 'es-toolkit'
 import { appLogger, ensureFolder, loadUnlessDamaged, pathExists, settled, updateJson } from '../../host'
 import { onDocumentsErased, onWorkspaceListChange, readMessageIds, type StoredChat } from '../../library'
 import { agentHomeFolder } from '../home'
@@ -31,12 +31,14 @@ export async function resumeSession(session: StoredSession): Promise<boolean> {
 /** Stands for the messages of a turn, so that the list equals the messages of no chat. */
 const UNFINISHED_TURN = ''
 
-/** Stores the session in place of the chat's earlier one, unless messages that it holds were deleted meanwhile. */
-export const storeSession = (session: StoredSession): Promise<void> =>
-  keepSessions(
-    async (one) => (one === session ? !(await findOutdated([one])).length : !isEqual(one.chat, session.chat)),
-    session,
-  )
+/**
+ * Stores the session in place of the chat's earlier one. If messages that it holds were deleted meanwhile, it is removed
+ * again soon.
+ */
+export async function storeSession(session: StoredSession) {
+  await keepSessions((one) => one === session || !isEqual(one.chat, session.chat), session)
+  removeOutdated([session]).catch((error) => appLogger.warn('A session was not checked:', error))
+}
 
 /** Removes a session, unless it belongs to another chat. */
 export async function removeSession(sdkSessionId: string, chat: StoredChat) {
@@ -63,34 +65,31 @@ export function removeSessionsOfDeletedChats() {
 const CLEAN_UP_DELAY_MS = 10_000 // The disk is busy enough during the start.
 
 async function forgetDeletedChats() {
-  // The list isn't locked during these checks, because a library on a network drive may take long to answer.
   const byList = groupBy(await readSessions(), ({ chat }) => join(chat.library, chat.path))
-  const outdated: StoredSession[] = []
-  for (const sessions of Object.values(byList)) outdated.push(...(await findOutdated(sessions)))
-  if (outdated.length) await keepSessions((one) => !outdated.some((other) => isEqual(one, other)))
+  for (const sessions of Object.values(byList)) await removeOutdated(sessions)
   await removeOtherRecords((await readSessions()).map(({ sdkSessionId }) => sdkSessionId))
 }
 
 /**
- * Returns the sessions whose chat, a question or an earlier answer was deleted. All their chats must be in one list, which
+ * Removes the sessions whose chat, a question or an earlier answer was deleted. All their chats must be in one list, which
  * is read only once, because it can be long.
  */
-async function findOutdated(sessions: StoredSession[]): Promise<StoredSession[]> {
+async function removeOutdated(sessions: StoredSession[]) {
   const [first] = sessions
+  // No turn can begin or end while the stored sessions are being changed, and a library on a network drive may take long
+  // to answer. So it is read before that.
   const stored = first && (await readMessageIds(first.chat).catch(() => undefined)) // It may be on an unplugged drive.
-  if (!stored) return []
-  return sessions.filter(({ chat, messageIds }) => {
+  if (!stored) return
+  const outdated = sessions.filter(({ chat, messageIds }) => {
     const ids = stored.get(chat.chatId) ?? []
     // The window stores the last answer only after the turn has ended.
     return !messageIds.slice(0, -1).every((id) => ids.includes(id))
   })
+  if (outdated.length) await keepSessions((one) => !outdated.some((other) => isEqual(one, other)))
 }
 
 /** Also removes the records of all sessions that are not kept. */
-async function keepSessions(
-  isKept: (session: StoredSession) => boolean | Promise<boolean>,
-  ...added: StoredSession[]
-) {
+async function keepSessions(isKept: (session: StoredSession) => boolean, ...added: StoredSession[]) {
   let all: StoredSession[] = []
   await ensureFolder(agentHomeFolder())
   const kept = await updateJson<StoredSession[]>(
@@ -98,7 +97,7 @@ async function keepSessions(
     [],
     (sessions) => {
       all = [...sessions, ...added]
-      return filterAsync(all, async (one) => isKept(one))
+      return all.filter(isKept)
     },
     0,
     loadUnlessDamaged,
