@@ -77,7 +77,7 @@ export class ItemCollector {
         continue
       }
       items.push(item)
-      if (!interruptsText(block.kind)) this.#open = item
+      if (!interruptsText(block)) this.#open = item
     }
     // The reading view treats the page number as the end of its page.
     items.sort((a, b) => Number(a.type === 'pageNumber') - Number(b.type === 'pageNumber'))

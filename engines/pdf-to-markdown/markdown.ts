@@ -10,7 +10,7 @@ const MIN_INDENT_EM = 0.8
 const FLOATING: readonly Item['type'][] = ['footnote', 'figure', 'table']
 
 export function toMarkdown(items: readonly Item[]): string {
-  const blocks = nestLists(items.filter(({ type }) => type !== 'pageNumber'))
+  const blocks = nestLists(items.filter(({ type }) => type !== 'pageNumber')).filter(Boolean)
   return blocks.map((text, at) => (isWithinList(text, blocks[at + 1]) ? text : `${text}\n`)).join('\n')
 }
 

@@ -69,7 +69,7 @@ export class ParagraphCollector {
       const paragraph = rewrite && translated.has(block) ? this.#add(block, rewrite) : undefined
       const inset = rewrite?.insets.has(block) ? insetOf(block, rewrite) : undefined
       if (paragraph || inset) added.set(block, (paragraph ?? inset) as Paragraph)
-      if (!interruptsText(block.kind)) this.#open = paragraph
+      if (!interruptsText(block)) this.#open = paragraph
     }
     for (const flow of findFlows(page, added)) this.#addFlow(flow)
   }

@@ -145,6 +145,15 @@ test('a list of numbers is one formula, and so is a function with what it is tak
   expect(formulas).toEqual(['α= 1, . . . , β', 'log γ', 'α = tr(β)'])
 })
 
+test.each([
+  ['a listing with a caption may stand in the middle of a sentence', 'Listing 1: What whales do', 'blank'],
+  ['other code ends the paragraph above it', '', undefined],
+])('%s', async (_, caption, continues) => {
+  const code = textAt(72, 250, ['sing(whale)', 'dive(whale)'], 'Mono') + textAt(72, 286, caption)
+  const blocks = await analyze(textAt(72, 200, prose(3)) + code + textAt(72, 320, prose(3)))
+  expect(blocks.at(-1)?.continues).toBe(continues)
+})
+
 test('a remark in the margin shares no line with the text, and stands beside its paragraph', async () => {
   const remark = textAt(20, 196, ['Do', 'they', 'sing?'])
   const content = textAt(112, 200, prose(3)) + remark + textAt(112, 300, prose(3))

@@ -150,6 +150,8 @@ export interface Block extends Box {
   /** The text area of the column that it stands in. */
   column: Box
   size: number
+  /** A listing with a caption. Like a figure it may stand in the middle of a sentence. */
+  isFloat?: boolean
   /** An entry of a table of contents that has no row of dots. */
   isPlainEntry?: boolean
   /** Set for a table whose rows and columns are clear. */

@@ -198,7 +198,10 @@ function gatherCaptioned(column: Block[], bodySize: number): Block[] {
   const claimed = new Set<Block>()
   for (const caption of column.filter(({ kind }) => kind === 'caption')) {
     const text = rawTextOf(caption)
-    if (CODE_CAPTION.test(text)) continue
+    if (CODE_CAPTION.test(text)) {
+      markListing(caption, column)
+      continue
+    }
     const kind = TABLE_CAPTION.test(text) ? 'table' : 'figure'
     const at = blocks.indexOf(caption)
     const sides = [blocks.slice(0, at).reverse(), blocks.slice(at + 1)]
@@ -216,6 +219,12 @@ function gatherCaptioned(column: Block[], bodySize: number): Block[] {
     claimed.add(whole)
   }
   return blocks
+}
+
+function markListing(caption: Block, column: readonly Block[]) {
+  const at = column.indexOf(caption)
+  const listing = [column[at + 1], column[at - 1]].find((block) => block?.kind === 'code' && !block.isFloat)
+  if (listing) listing.isFloat = true
 }
 
 function indexOrEnd(blocks: Block[], wanted: ReadonlySet<Block>): number {

@@ -24,7 +24,7 @@ const WITHOUT_TEXT: readonly BlockKind[] = ['figure', 'table', 'formula', 'code'
 
 const YEAR = /\b(1[6-9]|20)\d\d/
 
-export const interruptsText = (kind: BlockKind) => INTERRUPTIONS.includes(kind)
+export const interruptsText = ({ kind, isFloat }: Block) => isFloat || INTERRUPTIONS.includes(kind)
 
 export class TextFlow {
   readonly #vocabulary = new Set<string>()
@@ -52,7 +52,7 @@ export class TextFlow {
   #add(found: Block, pageIndex: number): TextBlock {
     const block = this.#withText({ ...found, kind: this.#kindOf(found) })
     const last = this.#last
-    if (interruptsText(block.kind)) {
+    if (interruptsText(block)) {
       if (last) last.isInterrupted = true
       return block
     }
