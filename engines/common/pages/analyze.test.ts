@@ -95,6 +95,14 @@ test('a formula with its number on the left is no list item', async () => {
   )
 })
 
+test('the number of a formula belongs to it, also with an index beside it', async () => {
+  const rows = textAt(200, 240, 'a + b =', 'Symbol') + textAt(260, 258, 'a + b + g', 'Symbol')
+  const number = textAt(72, 249, '(2)') + textAt(250, 249, 'G', 'Roman', 7)
+  expect(await blocksOf(textAt(72, 200, prose(3)) + rows + number + textAt(72, 300, prose(3)))).toContain(
+    'formula: α + β = (2) G α + β + γ',
+  )
+})
+
 test('a table whose wide column has an entry in each row is no text', async () => {
   const entries = ['Song', 'Sailor', 'Ship', 'Winter', 'Harbour', 'Whale'].map(
     (word) => `${word} of which the sailors of the northern sea speak`,

@@ -9,6 +9,8 @@ const MATH_CHARACTER = /[\u2190-\u22ff\u27c0-\u27ff\u2a00-\u2aff±×÷\u{1d400}-
 export const FUNCTION_NAME =
   /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag|ln|tr)$/i
 const MIN_NUMBER_GAP_EM = 1.5
+const MAX_INDEX_GAP_EM = 0.6
+const MAX_INDEX_SIZE_RATIO = 0.85
 const STARTS_WITH_WORD = /^\p{Lu}\p{L}{3}/u
 const WORD = /[\p{sc=Latin}\p{sc=Cyrillic}]{3,}|\p{Lo}/gu
 
@@ -71,6 +73,13 @@ function isDisplayed(line: Line, previous: Line | undefined, area: Box): boolean
   )
 }
 
+/** Tells whether a line has the number of a tall formula, and only indices of its signs besides. */
+const isNumberBesideIndices = ({ segments: [number, ...others] }: Line) =>
+  number !== undefined &&
+  EQUATION_NUMBER.test(number.text) &&
+  others.length > 0 &&
+  others.every(({ size }) => size < number.size * MAX_INDEX_SIZE_RATIO)
+
 /** Tells whether a line next to a formula belongs to it: limits, numerators, further rows, or its number. */
 function isPartOf(formula: Box, line: Line | undefined, area: Box): boolean {
   if (!line || LEADER.test(line.text)) return false
@@ -79,6 +88,7 @@ function isPartOf(formula: Box, line: Line | undefined, area: Box): boolean {
   if (overlapY(formula, line) > 0 && overlapX(formula, line) >= widthOf(line) && words < 0.6) return true
   const gapEm = Math.max(line.top - formula.bottom, formula.top - line.bottom) / line.size
   if (EQUATION_NUMBER.test(line.text)) return gapEm < 2
+  if (isNumberBesideIndices(line)) return gapEm < MAX_INDEX_GAP_EM
   const isIndented = line.left - area.left > line.size * 0.5
   const isShort = widthOf(line) < widthOf(area) * 0.5
   if (!isIndented)
