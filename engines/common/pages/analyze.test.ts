@@ -103,6 +103,17 @@ test('the number of a formula belongs to it, also with an index beside it', asyn
   )
 })
 
+test('the cases behind a brace belong to the formula, the text below does not', async () => {
+  const cases = [textAt(214.8, 240, 'b, if g < d', 'Symbol'), textAt(214.8, 252, '0, otherwise.')]
+  const formula = textAt(180, 246, 'a =', 'Symbol') + textAt(210, 246, '{', 'Symbol') + cases.join('')
+  const below = textAt(214.8, 268, 'Songs of whales that sing in the north')
+  const blocks = await blocksOf(textAt(72, 200, prose(3)) + formula + below)
+  expect(blocks.slice(1)).toEqual([
+    expect.stringMatching(/^formula.*otherwise\.$/),
+    'paragraph: Songs of whales that sing in the north',
+  ])
+})
+
 test('a table whose wide column has an entry in each row is no text', async () => {
   const entries = ['Song', 'Sailor', 'Ship', 'Winter', 'Harbour', 'Whale'].map(
     (word) => `${word} of which the sailors of the northern sea speak`,

@@ -3,12 +3,16 @@ import { type Box, boxAround, overlapX, overlapY, widthOf } from '../box'
 import type { Glyph, Line } from '../model'
 import { shareOf } from '../statistics'
 import { BULLET, EQUATION_NUMBER, ITEM_NUMBER, LEADER } from './patterns'
-import { isCode } from './segments'
+import { isCode, isProse } from './segments'
 
 const MATH_CHARACTER = /[\u2190-\u22ff\u27c0-\u27ff\u2a00-\u2aff±×÷\u{1d400}-\u{1d7ff}]/u
 export const FUNCTION_NAME =
   /^(sinh?|cosh?|tanh?|log|exp|lim|max|min|sup|inf|arg|det|dim|mod|var|cov|diag|ln|tr)$/i
 const MIN_NUMBER_GAP_EM = 1.5
+/** Large braces are often drawn in pieces. */
+const LEFT_BRACE = /^[{\u23a7-\u23aa\uf8f1-\uf8f4]$/
+const MAX_BRACE_GAP_EM = 0.1
+const MAX_CASE_GAP_EM = 0.6
 const MAX_INDEX_GAP_EM = 0.6
 const MAX_INDEX_SIZE_RATIO = 0.85
 const STARTS_WITH_WORD = /^\p{Lu}\p{L}{3}/u
@@ -24,9 +28,12 @@ export function findDisplayFormulas(lines: readonly Line[], area: Box): Line[][]
   for (const [at, line] of lines.entries()) {
     if (at < taken || !isDisplayed(line, lines[at - 1], area)) continue
     let [first, end] = [at, at + 1]
-    const around = () => boxAround(lines.slice(first, end))
-    while (first > taken && isPartOf(around(), lines[first - 1], area)) first--
-    while (isPartOf(around(), lines[end], area)) end++
+    const belongsToIt = (other: Line | undefined) => {
+      const found = lines.slice(first, end)
+      return isPartOf(boxAround(found), other, area) || isCaseOf(found, other)
+    }
+    while (first > taken && belongsToIt(lines[first - 1])) first--
+    while (belongsToIt(lines[end])) end++
     formulas.push(lines.slice(first, end))
     taken = end
   }
@@ -70,6 +77,17 @@ function isDisplayed(line: Line, previous: Line | undefined, area: Box): boolean
     !goesOnWithText &&
     hasMath &&
     words < (isCentered && /[=≤≥≈∼<>]/.test(line.text) ? 0.6 : indentEm > 0.5 ? 0.35 : 0.2)
+  )
+}
+
+/** Tells whether a line like "0, otherwise." is one of the cases behind the brace of a formula. */
+function isCaseOf(formula: readonly Line[], line: Line | undefined): boolean {
+  const start = line?.glyphs.find(({ text }) => !LEFT_BRACE.test(text))
+  const around = boxAround(formula)
+  if (!line || !start || isProse(line) || overlapY(around, line) < -line.size * MAX_CASE_GAP_EM) return false
+  const glyphs = [...formula, line].flatMap((one) => one.glyphs)
+  return glyphs.some(
+    ({ text, right }) => LEFT_BRACE.test(text) && Math.abs(start.left - right) < line.size * MAX_BRACE_GAP_EM,
   )
 }
 
