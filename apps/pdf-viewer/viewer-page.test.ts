@@ -237,6 +237,34 @@ trailer <</Root 1 0 R>>`),
   expect(incomplete).toEqual([])
 })
 
+test('a dash of a bitmap font, which is thinner than a pixel, is seen at every zoom', async () => {
+  await viewer.show('tests/fixtures/bitmap-fonts.pdf')
+  const invisible = await viewer.page.evaluate(async () => {
+    const { pdfViewer, pdfDocument, eventBus } = PDFViewerApplication
+    const page = await pdfDocument?.getPageData({ pageIndex: 0 })
+    const [left = 0, bottom = 0, right = 0, top = 0] = page?.chars.find(({ c }) => c === '—')?.rect ?? []
+    const invisible: number[] = []
+    for (const scale of [0.9, 1, 1.1, 1.2, 1.3, 1.4, 1.5, 1.6]) {
+      const drawn = new Promise((resolve) => eventBus.on('pagerendered', resolve))
+      pdfViewer.currentScale = scale
+      await drawn
+      const { canvas, viewport } = pdfViewer.getPageView(0) as unknown as {
+        canvas: HTMLCanvasElement
+        viewport: { width: number; convertToViewportPoint(x: number, y: number): [number, number] }
+      }
+      const pixels = canvas.width / viewport.width
+      const [x = 0, from = 0] = viewport
+        .convertToViewportPoint((left + right) / 2, top)
+        .map((at) => at * pixels)
+      const [, to = 0] = viewport.convertToViewportPoint(left, bottom).map((at) => at * pixels)
+      const column = canvas.getContext('2d')?.getImageData(x, from, 1, to - from).data
+      if (!column?.some((value, index) => index % 4 === 0 && value < 240)) invisible.push(scale)
+    }
+    return invisible
+  })
+  expect(invisible).toEqual([])
+})
+
 test('zooming keeps text fields of the reader with their caret', async () => {
   await viewer.show(geometry)
   const hasCaret = await viewer.page.evaluate(async () => {

@@ -1,6 +1,7 @@
 // Builds the page of the PDF viewer with its engine. The reader expects the page at `web/viewer.html`.
 import { cpSync } from 'node:fs'
 import { join } from 'node:path'
+import { patchRenderer } from './patch-renderer.js'
 import { patchWorker } from './worker/patch.js'
 
 const engine = join(import.meta.dirname, '../../node_modules/pdfjs-dist')
@@ -9,6 +10,13 @@ export default {
   root: import.meta.dirname,
   base: './',
   plugins: [
+    {
+      name: 'renderer',
+      transform: {
+        filter: { id: /pdf\.renderer\.mjs$/ },
+        handler: patchRenderer,
+      },
+    },
     {
       name: 'engine',
       transform: {
