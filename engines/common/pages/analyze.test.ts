@@ -313,3 +313,34 @@ test.each<[string, boolean, Record<string, [bottom: number, top: number, width?:
   ])
   expect(isSignFont(new Map(outlines.map(([text, outline]) => [text, inkOf(outline)])))).toBe(expected)
 })
+
+test('cells end at the borders of a table, whose first column may count and whose head may stand outside', async () => {
+  const upright = (x: number, top: number, bottom: number) =>
+    `${x} ${792 - bottom} 0.5 ${bottom - top} re f\n`
+  const entries = range(12).map((at) => `whale ${at}`)
+  const [top, bottom] = [200, 200 + entries.length * 14]
+  const rules = [
+    ...range(entries.length + 1).map((at) => ruleAt(72, 300, top + at * 14)),
+    ...[72, 90, 140, 300].map((x) => upright(x, top, bottom)),
+  ]
+  const rows = entries.map((entry, at) => {
+    const baseline = top + 11 + at * 14
+    return textAt(78, baseline, `${at + 1}`) + textAt(93, baseline, entry) + textAt(143, baseline, 'sings')
+  })
+  const head = textAt(78, top - 4, 'No') + textAt(93, top - 4, 'Name') + textAt(143, top - 4, 'Habit')
+  const [table] = await analyze([...rules, ...rows, head].join(''))
+  const texts = table?.cells?.rows.map((row) =>
+    row.map(({ spans }) => spans.map(({ text }) => text).join('')),
+  )
+  expect(table?.cells?.isBordered).toBe(true)
+  expect(texts).toEqual([
+    ['No', 'Name', 'Habit'],
+    ...entries.map((entry, at) => [`${at + 1}`, entry, 'sings']),
+  ])
+})
+
+test('a listing with numbers in front of its lines is no table', async () => {
+  const numbers = textAt(72, 200, ['1', '2', '3', '4'], 'Roman', 6)
+  const code = textAt(90, 200, ['if (a) {', '  b()', '  c()', '}'], 'Mono')
+  expect(await blocksOf(numbers + code)).toEqual([expect.stringMatching(/^code: /)])
+})

@@ -1,8 +1,10 @@
 // Finds short texts below each other that share their centre, like the authors of a paper and their institutes. By itself,
 // a text that is as wide as its column doesn't show that it is centred.
-import { centerX, overlapY } from '../../common/pages/box'
+import { groupBy } from 'es-toolkit'
+import { centerX, overlapY, widthOf } from '../../common/pages/box'
 import { haveSameSize } from '../../common/pages/layout/paragraphs'
 import type { TextBlock } from '../../common/pages/model'
+import { shareOf } from '../../common/pages/statistics'
 
 const MAX_LINES = 3
 const MAX_GAP_EM = 1
@@ -19,6 +21,19 @@ export function findCenteredStacks<T extends TextBlock>(blocks: readonly T[]): S
     [...centered].some((other) => overlapY(other, block) > block.size * 0.5 && haveSameSize(other, block))
   for (const pair of pairs) if (pair.every(isBesideCentered)) for (const block of pair) centered.add(block)
   return centered
+}
+
+/** Returns the cells of centred columns. The widest cell of a column doesn't show by itself how it is aligned. */
+export function findCenteredCells<T extends TextBlock>(blocks: readonly T[]): T[] {
+  const cells = blocks.filter(({ kind }) => kind === 'cell')
+  const columns = groupBy(cells, ({ column }) => `${Math.round(column.left)} ${Math.round(column.right)}`)
+  return Object.values(columns).filter(isCenteredColumn).flat()
+}
+
+function isCenteredColumn(cells: TextBlock[]): boolean {
+  const narrow = cells.filter((cell) => widthOf(cell) < widthOf(cell.column) - cell.size)
+  const isCentered = (cell: TextBlock) => Math.abs(centerX(cell) - centerX(cell.column)) < cell.size * 0.2
+  return narrow.length > 0 && shareOf(narrow, isCentered) > 0.7
 }
 
 function isStack(above: TextBlock, below: TextBlock): boolean {

@@ -15,7 +15,7 @@ import { haveSameSize } from '../../common/pages/layout/paragraphs'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
 import type { Flow, Paragraph, Part } from '../model'
 import { holdsRule } from '../rewrite/cuts'
-import { findCenteredStacks } from './centered-stacks'
+import { findCenteredCells, findCenteredStacks } from './centered-stacks'
 import { edgesAround, linesInColumn, partOf, partOfInset } from './placement'
 
 /** The least gap between a flow that grows and the obstacle below it, in em and as a share of the gap in the source. */
@@ -44,7 +44,8 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
   const pieces = moving.flatMap((block) =>
     isInset(block) ? { ...block, whole: block } : splitAtFloats(block, page),
   )
-  const centered = page.index === 0 ? findCenteredStacks(pieces) : new Set()
+  const stacks = page.index === 0 ? findCenteredStacks(pieces) : []
+  const centered = new Set<TextBlock>([...stacks, ...findCenteredCells(page.blocks)])
   const placed = pieces.map((block, at): Piece => {
     const others = [
       ...fixed,
@@ -53,7 +54,10 @@ export function findFlows(page: AnalyzedPage, paragraphs: ReadonlyMap<TextBlock,
     ]
     const paragraph = paragraphs.get(block.whole) as Paragraph
     if (paragraph.inset) return { block, part: partOfInset(block, paragraph, paragraph.inset) }
-    return { block, part: partOf(block, paragraph, page, others, centered.has(block)) }
+    return {
+      block,
+      part: partOf(block, paragraph, page, others, centered.has(block) || centered.has(block.whole)),
+    }
   })
 
   const groups: Piece[][] = []

@@ -140,7 +140,7 @@ function alignmentOf(
   const [lefts, rights] = [lines.map(({ left }) => left), lines.map(({ right }) => right)]
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
   if (entryEnd || (marker.length && lines.length === 1)) return 'start'
-  const standsAlone = kind === 'title' || kind === 'heading' || kind === 'caption'
+  const standsAlone = ['title', 'heading', 'caption', 'cell'].includes(kind)
   // The marks of notes may hang behind a centred line.
   const lastLetter = lines[0]?.glyphs.findLast((glyph) => glyph.size > size * 0.85)
   const isCenteredIn = ({ left, right }: Box) => {

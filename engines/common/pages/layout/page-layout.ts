@@ -1,6 +1,6 @@
 // The blocks of one page, in reading order.
 import { partition, uniqBy } from 'es-toolkit'
-import { boxAround, grow, overlapX } from '../box'
+import { boxAround, grow, holdsCenterOf, overlapX } from '../box'
 import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
 import { findAuthors } from './authors'
 import { findBlocks, toBlock } from './blocks'
@@ -17,6 +17,7 @@ import {
 } from './margins'
 import { assignRoles } from './roles'
 import { findLines } from './segments'
+import { findGrids } from './table-cells/grids'
 import { readCells } from './table-cells/read-cells'
 
 export type SegmentedPage = PageContent & PageText
@@ -24,7 +25,11 @@ export type SegmentedPage = PageContent & PageText
 /** `bodySize` is the size of the document's running text. */
 export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[], bodySize: number): Block[] {
   const heads = findRunningHeads(page, neighbours, bodySize)
-  const inMargin = new Set([...heads, ...findLineNumbers(page.segments), ...findSideBars(page, neighbours)])
+  const numbers = findLineNumbers(page.segments)
+  // The first column of a table may count like the lines of a manuscript.
+  const grids = numbers.length ? findGrids(page.shapes.filter(({ kind }) => kind === 'rule')) : []
+  const lineNumbers = numbers.filter((number) => !grids.some((grid) => holdsCenterOf(grid, number)))
+  const inMargin = new Set([...heads, ...lineNumbers, ...findSideBars(page, neighbours)])
   const segments = page.segments.filter((segment) => !inMargin.has(segment))
   const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments)]
   const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize, (box) =>

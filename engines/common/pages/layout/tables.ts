@@ -58,8 +58,12 @@ export function findRuledTables(
     if (stack) stack.push(rule)
     else stacks.push([rule])
   }
-  const tables = stacks.flatMap((stack) => tablesInStack(stack, segments, bodySize))
-  return [...grids, ...tables.map((table) => withOuterRows(table, segments))]
+  const tables = [...grids, ...stacks.flatMap((stack) => tablesInStack(stack, segments, bodySize))]
+  const outside = segments.filter((segment) => !tables.some((table) => holdsCenterOf(table, segment)))
+  return tables.map((table) => {
+    const inside = segments.filter((segment) => holdsCenterOf(table, segment))
+    return withOuterRows(table, inside, outside)
+  })
 }
 
 /** Tells a table from the grid of a chart or a form, and from the frame around a figure with its caption. */
@@ -72,8 +76,7 @@ function holdsTexts({ cells, ...box }: Grid, segments: readonly Segment[]): bool
 }
 
 /** Adds the head above the first rule and the rows below the last one, if they stand in the columns of the table. */
-function withOuterRows(table: Box, segments: readonly Segment[]): Box {
-  const inside = segments.filter((segment) => holdsCenterOf(table, segment))
+function withOuterRows(table: Box, inside: readonly Segment[], outside: readonly Segment[]): Box {
   const columns = columnsOf(findLines(inside))
   const isInColumn = (segment: Segment) =>
     columns.some((column) =>
@@ -81,13 +84,12 @@ function withOuterRows(table: Box, segments: readonly Segment[]): Box {
         (offset) => Math.abs(offset) < ALIGNED_PT,
       ),
     )
-  const around = segments.filter((one) => !inside.includes(one) && overlapX(one, table) > 0)
   const isRow = (line: Line) =>
     line.segments.length > 1 &&
     line.segments.length <= columns.length &&
     line.segments.every(isInColumn) &&
     contains(grow(table, 1), { ...line, top: table.top, bottom: table.bottom })
-  const lines = findLines(around)
+  const lines = findLines(outside.filter((one) => overlapX(one, table) > 0))
   const whole = boxAround([table])
   const isNext = (line: Line) => isRow(line) && overlapY(line, whole) > -line.size * MAX_OUTER_GAP_EM
   const head = lines.findLast((line) => line.bottom < table.top + 1)

@@ -1,7 +1,7 @@
 // Reads the cells of a table that has rules between its rows and columns.
-import { range } from 'es-toolkit'
-import { type Box, holdsCenterOf } from '../../box'
-import type { Block, Glyph, Line } from '../../model'
+import { partition, range, sumBy } from 'es-toolkit'
+import { type Box, centerX, holdsCenterOf } from '../../box'
+import type { Block, Line } from '../../model'
 import { shareOf } from '../../statistics'
 import { STARTS_LOWERCASE } from '../patterns'
 import { findLines, findSegments } from '../segments'
@@ -9,18 +9,21 @@ import { breakBetween, toCell } from './cell'
 import type { Grid, GridCell } from './grids'
 
 /** Returns undefined if some of the rows or columns have no border between them. */
-export function readBorderedCells({ cells, rowCount, columnCount }: Grid, glyphs: Glyph[], table: Block) {
-  const sorted = glyphs.toSorted((a, b) => a.order - b.order)
+export function readBorderedCells(grid: Grid, table: Block): Block[][] | undefined {
+  const { cells, rowCount, columnCount } = grid
+  const [inner, outer] = partition(table.lines, (line) => holdsCenterOf(grid, line))
+  const glyphs = inner.flatMap((line) => line.glyphs).sort((a, b) => a.order - b.order)
   const texts = cells.map((cell) => ({
     ...cell,
-    lines: findLines(findSegments(sorted.filter((glyph) => holdsCenterOf(cell, glyph)))),
+    lines: findLines(findSegments(glyphs.filter((glyph) => holdsCenterOf(cell, glyph)))),
   }))
   const lines = texts.flatMap((cell) => cell.lines)
+  const isWhole = sumBy(lines, (line) => line.glyphs.length) === glyphs.length
   const hasInnerColumns = shareOf(lines, ({ segments }) => segments.length > 1) > 0.2
-  if (hasInnerColumns || texts.some(isParted) || cutsWords(cells, table)) return undefined
-  const rows = range(rowCount).map((row) => texts.filter(({ rows: [first] }) => first === row))
-  if (rows.some((own) => !countStackedRows(own) && own.filter(isListed).length > 1)) return undefined
-  return rows.flatMap((own) => {
+  if (!isWhole || hasInnerColumns || texts.some(isParted) || cutsWords(cells, table)) return undefined
+  const bands = range(rowCount).map((row) => texts.filter(({ rows: [first] }) => first === row))
+  if (bands.some((own) => !countStackedRows(own) && own.filter(isListed).length > 1)) return undefined
+  const rows = bands.flatMap((own) => {
     const parts = countStackedRows(own) || 1
     return range(parts).map((part) =>
       range(columnCount).map((column) => {
@@ -30,6 +33,27 @@ export function readBorderedCells({ cells, rowCount, columnCount }: Grid, glyphs
       }),
     )
   })
+  const [above, below] = partition(outer, (line) => line.top < grid.top).map((part) =>
+    part.map((line) => readOuterRow(line, grid, table)),
+  ) as [(Block[] | undefined)[], (Block[] | undefined)[]]
+  const all = [...above, ...rows, ...below]
+  return all.every((row) => row !== undefined) ? all : undefined
+}
+
+/** Reads a row that has no borders of its own, like the head above the first rule. */
+function readOuterRow(line: Line, { cells, columnCount }: Grid, table: Block): Block[] | undefined {
+  const { top, bottom, glyphs } = line
+  const columns = range(columnCount).map((column) => {
+    const isAlone = ({ columns: [first, last] }: GridCell) => first === column && last === column
+    const { left, right } = cells.find(isAlone) ?? table
+    return { left, top, right, bottom }
+  })
+  const row = columns.map((column) => {
+    const own = glyphs.filter((glyph) => centerX(glyph) > column.left && centerX(glyph) < column.right)
+    return toCell(findLines(findSegments(own)), table, column)
+  })
+  const count = sumBy(row, ({ lines }) => sumBy(lines, (one) => one.glyphs.length))
+  return count === glyphs.length && !cutsWords(columns, { lines: [line] }) ? row : undefined
 }
 
 /** Tells whether the lines of a cell stand as far apart as the rows of a table without rules do. */
@@ -44,7 +68,7 @@ function isListed({ lines, ...column }: GridCell & { lines: Line[] }): boolean {
   return ends.length > 1
 }
 
-const cutsWords = (cells: readonly Box[], { lines }: Block) =>
+const cutsWords = (cells: readonly Box[], { lines }: Pick<Block, 'lines'>) =>
   lines.some(({ segments }) =>
     segments.some(({ glyphs }) =>
       glyphs.some((glyph, at) => {

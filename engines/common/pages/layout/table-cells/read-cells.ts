@@ -20,7 +20,9 @@ import { findGrids } from './grids'
 /** A table with more formulas is clearer as a picture. */
 const MAX_MATH_SHARE = 0.7
 /** A larger drawing is more than a bullet or a tick. */
-const MAX_SIGN_EM = 1.5
+const MAX_SIGN_EM = 2
+/** How far a row without borders, like a head, may reach out of those with borders. */
+const MAX_OUTER_ROW_EM = 2
 /** The bar of a fraction fits the longer text above or below it as closely as this. */
 const MAX_BAR_OFFSET_PT = 2
 
@@ -31,15 +33,15 @@ export function readCells(table: Block, shapes: readonly Shape[]): Block['cells'
   const holdsDrawing = shapes.some(
     (shape) =>
       (shape.kind === 'drawing' || shape.kind === 'picture') &&
-      Math.min(widthOf(shape), heightOf(shape)) > table.size * MAX_SIGN_EM &&
+      Math.max(widthOf(shape), heightOf(shape)) > table.size * MAX_SIGN_EM &&
       contains(table, shape),
   )
   if (holdsDrawing || holdsTallFormula(table, glyphs, rules)) return undefined
   const grid = maxBy(
-    findGrids(rules).filter((one) => glyphs.every((glyph) => holdsCenterOf(one, glyph))),
+    findGrids(rules).filter((one) => contains(grow(one, table.size * MAX_OUTER_ROW_EM), table)),
     ({ cells }) => cells.length,
   )
-  const bordered = grid && readBorderedCells(grid, glyphs, table)
+  const bordered = grid && readBorderedCells(grid, table)
   if (bordered) return { rows: bordered, isBordered: true }
   const rows = readAlignedCells(table, rules)
   return rows && { rows, isBordered: false }

@@ -1,10 +1,12 @@
 // Finds the columns of a table from its text, and the columns over which each piece of text stands.
-import { maxBy, range } from 'es-toolkit'
+import { countBy, maxBy, range, sortBy } from 'es-toolkit'
 import { type Box, boxAround, centerX, centerY, extend, overlapX, widthOf } from '../../box'
 import type { Glyph, Line } from '../../model'
 
 /** Two words that are further apart belong to two cells. */
 const MAX_GAP_IN_CELL_EM = 1.2
+/** A row with this share of the most pieces in a row shows where the columns are. */
+const MIN_FULL_ROW_SHARE = 0.7
 /** The share of the lines of a justified text in which a gap may look like one between columns. */
 const MAX_WIDE_GAP_SHARE = 0.3
 /** A piece of text that reaches less far over a column than this only sticks out of its own. */
@@ -45,11 +47,14 @@ export function piecesOf(line: Line, at: number, uprights: readonly Box[]): Piec
   return pieces
 }
 
-/** The narrowest pieces come first, so that heads over several columns don't join them. */
+/** Full rows come first, and narrow pieces before wide ones, so that heads over several columns don't join them. */
 export function findColumns(pieces: readonly Piece[], size: number): Column[] {
   const columns: Column[] = []
   const spanning: Piece[] = []
-  for (const piece of pieces.toSorted((a, b) => widthOf(a) - widthOf(b))) {
+  const counts = countBy(pieces, ({ line }) => line)
+  const fullCount = Math.max(...Object.values(counts)) * MIN_FULL_ROW_SHARE
+  const isInFullRow = ({ line }: Piece) => (counts[line] ?? 0) >= fullCount
+  for (const piece of sortBy(pieces, [(one) => !isInFullRow(one), widthOf])) {
     const touched = columns.filter((column) => covers(piece, column, size)).sort((a, b) => a.left - b.left)
     if (touched.some((column, at) => at > 0 && areSeparate(touched[at - 1] as Column, column))) {
       spanning.push(piece)
@@ -62,7 +67,7 @@ export function findColumns(pieces: readonly Piece[], size: number): Column[] {
     for (const other of others) join(columns, first, other)
   }
   columns.sort((a, b) => a.left - b.left)
-  const lineCount = new Set(pieces.map(({ line }) => line)).size
+  const lineCount = Object.keys(counts).length
   for (let at = columns.length - 1; at > 0; at--) {
     const [before, column] = [columns[at - 1] as Column, columns[at] as Column]
     const isNear = column.left - before.right < size * MAX_GAP_IN_CELL_EM
