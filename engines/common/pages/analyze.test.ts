@@ -150,6 +150,19 @@ test('Latin words that are larger than the Japanese around them divide no paragr
   expect(blocks.map(({ lines, size }) => [lines.length, size])).toEqual([[4, 9.2]])
 })
 
+test.each([
+  ['with small type upon it is a figure', textAt(80, 80, 'Northern', 'Roman', 9), /^figure: /],
+  ['of type alone is a text of its own', '', /^title: Songs$/],
+])("a journal's logo %s and takes no date into its line", async (_, upon, logo) => {
+  const head = textAt(72, 100, 'Songs', 'Roman', 34) + upon + textAt(300, 92, 'January of 2000', 'Roman', 9)
+  const found = await blocksOf(head + textAt(72, 200, prose(4)))
+  expect(found).toEqual([
+    expect.stringContaining('January of 2000'),
+    expect.stringMatching(logo),
+    `paragraph: ${prose(4).join(' ')}`,
+  ])
+})
+
 test('a list of numbers is one formula, and so is a function with what it is taken of', async () => {
   const content = [
     textAt(72, 200, 'The songs have the numbers'),

@@ -20,6 +20,8 @@ import { findLines } from './segments'
 import { findGrids } from './table-cells/grids'
 import { readCells } from './table-cells/read-cells'
 
+const MIN_LOGO_SIZE_RATIO = 2.2
+
 export type SegmentedPage = PageContent & PageText
 
 /** `bodySize` is the size of the document's running text. */
@@ -31,7 +33,7 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const lineNumbers = numbers.filter((number) => !grids.some((grid) => holdsCenterOf(grid, number)))
   const inMargin = new Set([...heads, ...lineNumbers, ...findSideBars(page, neighbours)])
   const segments = page.segments.filter((segment) => !inMargin.has(segment))
-  const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments)]
+  const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments), ...logosAsShapes(segments)]
   const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize, (box) =>
     isLetterhead(box, page, neighbours),
   )
@@ -74,6 +76,15 @@ function columnsAround(authors: Segment[][], items: Item[], bodySize: number): C
 
 const toHeadBlock = (segment: Segment) =>
   toBlock(isPageNumber(segment) ? 'pageNumber' : 'runningHead', findLines([segment]), segment)
+
+/** Large type with small type upon it is a logo, like a journal's name. Text that lies on a watermark isn't small. */
+function logosAsShapes(segments: readonly Segment[]): Shape[] {
+  return segments.flatMap((large) => {
+    const upon = segments.filter((one) => one !== large && holdsCenterOf(large, one))
+    const isLogo = upon.length === 1 && upon.every(({ size }) => size * MIN_LOGO_SIZE_RATIO < large.size)
+    return isLogo ? { ...boxAround([large, ...upon]), kind: 'drawing' as const } : []
+  })
+}
 
 /** Sideways text is the title of an axis or a turned table. A stamp in the margin and a watermark are left out. */
 function turnedTextAsShapes(glyphs: readonly Glyph[], segments: readonly Segment[]): Shape[] {

@@ -11,6 +11,8 @@ import { hasUnspacedWords, toCharacters } from '../text/characters'
 export const MAX_WORD_GAP_EM = 0.75
 const MAX_SCRIPT_SHIFT_EM = 0.55
 const MIN_INITIAL_SIZE_RATIO = 1.9
+/** Of the segments in one line. */
+const MAX_SIZE_RATIO = 3
 const MIN_PROSE_WIDTH_EM = 12
 
 export function findSegments(glyphs: readonly Glyph[]): Segment[] {
@@ -27,7 +29,10 @@ export function findLines(segments: readonly Segment[]): Line[] {
   const rows: { band: Segment; segments: Segment[] }[] = []
   for (const segment of segments.toSorted((a, b) => widthOf(b) - widthOf(a))) {
     const core = coreOf(segment)
-    const row = maxBy(rows, ({ band }) => overlapY(band, core))
+    const row = maxBy(
+      rows.filter(({ band }) => !isOfOtherText(band, segment)),
+      ({ band }) => overlapY(band, core),
+    )
     const fits = row && overlapY(row.band, core) > 0.45 * Math.min(heightOf(row.band), heightOf(core))
     if (fits) row.segments.push(segment)
     else rows.push({ band: core, segments: [segment] })
@@ -112,6 +117,11 @@ const isLimitOf = (line: readonly Segment[], limit: Segment) =>
       (glyph) => glyph.font.hangs && overlapX(glyph, limit) > 0 && overlapY(glyph, limit) > -glyph.size * 0.5,
     ),
   )
+
+/** Tells whether two segments are too far apart and too different in size for one line, like a logo and a date. */
+const isOfOtherText = (a: Segment, b: Segment) =>
+  Math.max(a.size, b.size) > Math.min(a.size, b.size) * MAX_SIZE_RATIO &&
+  overlapX(a, b) < -Math.max(a.size, b.size)
 
 const coreOf = (segment: Segment): Segment => ({
   ...segment,
