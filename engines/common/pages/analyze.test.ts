@@ -210,6 +210,13 @@ test('the entries of a list of symbols stay apart', async () => {
   expect(await blocksOf(textAt(72, 200, prose(2)) + textAt(72, 240, entries))).toHaveLength(3)
 })
 
+test('keywords and classification codes are two lines', async () => {
+  const entries = ['Keywords: whales, songs', 'JEL: Q22, Z11']
+  expect((await blocksOf(textAt(72, 200, prose(3)) + textAt(72, 260, entries))).slice(1)).toEqual(
+    entries.map((entry) => `paragraph: ${entry}`),
+  )
+})
+
 test('a raised letter leads to an institute and does not continue the names above it', async () => {
   const institute =
     textAt(166, 216, 'a', 'Roman', 7) + textAt(170, 220, 'Institute of the Songs of Whales', 'Roman', 12)

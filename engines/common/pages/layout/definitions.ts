@@ -1,7 +1,7 @@
 // The entries of lists of symbols and of other terms: a short term, and what it means.
 import { type Box, widthOf } from '../box'
 import type { Line } from '../model'
-import { SENTENCE_END, SYMBOL_ENTRY } from './patterns'
+import { LABELED_ENTRY, SENTENCE_END, SYMBOL_ENTRY } from './patterns'
 import { isCode } from './segments'
 
 const MAX_TERM_WIDTH_EM = 12
@@ -12,9 +12,10 @@ const EDGE_TOLERANCE_PT = 1
 export function startsDefinition(above: readonly Line[], line: Line, area: Box): boolean {
   const [first, previous] = [above[0] as Line, above.at(-1) as Line]
   if (SYMBOL_ENTRY.test(first.text) && SYMBOL_ENTRY.test(line.text)) return true
-  // Notes in the margin may stand beside each line of a paragraph, which goes on.
   const isFull =
     area.right - previous.right < previous.size && widthOf(previous) > previous.size * MIN_TEXT_WIDTH_EM
+  if (!isFull && LABELED_ENTRY.test(first.text) && LABELED_ENTRY.test(line.text)) return true
+  // Notes in the margin may stand beside each line of a paragraph, which goes on.
   return !(isFull && !SENTENCE_END.test(previous.text)) && sharedMeaningStart(first, line) !== undefined
 }
 

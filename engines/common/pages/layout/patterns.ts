@@ -24,6 +24,8 @@ export const AUTHOR_AND_YEAR = /^\p{Lu}[\p{L}’'-]+, \p{Lu}\..*\b(1[6-9]|20)\d\
 export const EQUATION_NUMBER = /^\((?:[A-Z]\.?)?\d+(?:\.\d+)*[a-z′']?\)$/
 /** An entry in a list of symbols: "k = thermal conductivity". */
 export const SYMBOL_ENTRY = /^\S{1,4} ?= ?\p{L}{3}/u
+/** "Keywords: whales" or "JEL: Q22", which follow each other below an abstract. */
+export const LABELED_ENTRY = /^\p{Lu}[\p{L} ]{1,25}[:：]\s?\S/u
 export const SECTION_NUMBER =
   /^(?:(?:\d{1,2}|[A-Z])(?:\.\d{1,2})+\.?|\d{1,2}\.?|[IVX]+\.|[A-Z]\.)\s+(?=[\p{L}“"])/u
 export const SENTENCE_END = /[.!?:。．！？：؟][)\]"”’」』）]*\d{0,2}$/u
