@@ -10,6 +10,7 @@ import { openPdf, type PdfSource } from '../common/pages/pdf-file'
 import { texts as pageTexts } from '../common/pages/texts'
 import { separatePageNumbers } from './contents-entries'
 import { separateFarTexts } from './far-texts'
+import { translateOutline } from './outline'
 import { findInsets, ParagraphCollector, toTranslate } from './paragraphs'
 import { markedTextOf } from './phrases'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
@@ -79,6 +80,7 @@ export class PdfTranslation {
     }
     const forms = await layer.embed()
     const contents = new Map(this.pages.map((page, at) => [page.index, page.finish(forms[at] as PDFRef)]))
+    translateOutline(this.document, this.text.paragraphs, translations)
     await writeFile(paths.dualPath, await saveBilingual(this.document, contents))
     await writeFile(paths.monoPath, await saveTranslated(this.document, contents))
   }
