@@ -8,7 +8,7 @@ import { MIN_COLUMN_WIDTH_EM } from './columns'
 import { isPageNumber } from './margins'
 import { isProse } from './segments'
 
-const MIN_GAP_EM = 0.8
+const MIN_GAP_EM = 0.4
 const MIN_WIDE_GAP_EM = 2
 const MAX_WIDTH_EM = 12
 const FLUSH_TOLERANCE_EM = 0.5
