@@ -1,7 +1,7 @@
 // Writes the two files from which the reading view shows a converted document and finds its items in the PDF.
 import { escape as escapeHtml } from 'es-toolkit'
 import { isUnspaced } from '../../base/line-joint'
-import { paragraphMarkdown } from './inline-markdown'
+import { escapeText, paragraphMarkdown } from './inline-markdown'
 import type { ConvertedPage, Item } from './items'
 import { entryMarkdown, headingMarkdown, itemMarkdown } from './markdown'
 
@@ -61,7 +61,9 @@ function fieldsOf(item: Item) {
   }
 }
 
+/** The view turns the table into Markdown, so its cells are escaped twice. */
 function tableHtml(rows: string[][]): string {
-  const row = (cells: string[]) => `<tr>${cells.map((cell) => `<td>${escapeHtml(cell)}</td>`).join('')}</tr>`
+  const row = (cells: string[]) =>
+    `<tr>${cells.map((cell) => `<td>${escapeHtml(escapeText(cell))}</td>`).join('')}</tr>`
   return `<table>${rows.map(row).join('')}</table>`
 }

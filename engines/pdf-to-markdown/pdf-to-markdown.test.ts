@@ -174,7 +174,7 @@ describe('reading order and blocks', () => {
       {
         type: 'table',
         table_caption: ['Table 1: Sizes'],
-        table_body: expect.stringContaining('<td>A&lt;B</td>'),
+        table_body: expect.stringContaining('<td>A\\&lt;B</td>'),
       },
       { type: 'equation', img_path: expect.stringMatching(/^images\//) },
     ])

@@ -364,3 +364,14 @@ test('a listing with numbers in front of its lines is no table', async () => {
   const code = textAt(90, 200, ['if (a) {', '  b()', '  c()', '}'], 'Mono')
   expect(await blocksOf(numbers + code)).toEqual([expect.stringMatching(/^code: /)])
 })
+
+test('an entry of two lines ends no table without rules', async () => {
+  const rows = [
+    ...[textAt(80, 200, ['Orca', 'Whale']), textAt(150, 200, ['black', 'blue'])],
+    ...[textAt(220, 200, ['sings in winter', 'sings when nobody', 'hears it']), textAt(80, 236, 'Seal')],
+    ...[textAt(150, 236, 'grey'), textAt(220, 236, 'barks')],
+  ]
+  const blocks = await analyze(rows.join('') + textAt(72, 270, prose(3)))
+  expect(blocks.map(({ kind }) => kind)).toEqual(['table', 'paragraph'])
+  expect(blocks[0]?.cells?.rows.at(1)?.at(2)?.spans).toMatchObject([{ text: 'sings when nobody hears it' }])
+})

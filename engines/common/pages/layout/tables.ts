@@ -33,6 +33,8 @@ const DOTS = /(?:[.·…]\s?){6}/
 /** The head above the first rule is this near to it, and so is the next row below the last one. */
 const MAX_OUTER_GAP_EM = 0.7
 const ALIGNED_PT = 1.5
+/** Further lines of a cell are this near to each other. */
+const MAX_GAP_WITHIN_CELL_EM = 0.35
 
 /** The room between two rules. */
 interface Band {
@@ -94,9 +96,11 @@ function withOuterRows(table: Box, inside: readonly Segment[], outside: readonly
   const isNext = (line: Line) => isRow(line) && overlapY(line, whole) > -line.size * MAX_OUTER_GAP_EM
   const head = lines.findLast((line) => line.bottom < table.top + 1)
   if (head && isNext(head)) extend(whole, head)
+  const rows = findLines(inside)
   for (const line of lines.filter(({ top }) => top > table.bottom - 1)) {
-    if (!isNext(line)) break
+    if (!isNext(line) && !(whole.bottom > table.bottom && continuesCell(line, rows))) break
     extend(whole, line)
+    rows.push(line)
   }
   return whole
 }
@@ -111,9 +115,13 @@ export function countUnruledRows(lines: readonly Line[], start: number): number 
     hasCells(line) &&
     !LEADER.test(line.text) &&
     !DOTS.test(line.text)
-  while (isRow(lines[end], end > start ? lines[end - 1] : undefined)) end++
+  let count = 0
+  for (; end < lines.length; end++) {
+    if (isRow(lines[end], end > start ? lines[end - 1] : undefined)) count++
+    else if (!continuesCell(lines[end] as Line, lines.slice(start, end))) break
+  }
   const rows = lines.slice(start, end)
-  if (rows.length < MIN_UNRULED_ROWS || rows.every(isCodeLine)) return 0
+  if (count < MIN_UNRULED_ROWS || rows.every(isCodeLine)) return 0
   const columns = columnsOf(rows)
   // Two columns of which one holds sentences are a list with its labels.
   const isList =
@@ -121,6 +129,14 @@ export function countUnruledRows(lines: readonly Line[], start: number): number 
     (widthOf(columns[0] as Box) < (rows[0] as Line).size * 2.5 ||
       rows.some(({ segments }) => segments.some(isProse)))
   return columns.length < 2 || isList ? 0 : rows.length
+}
+
+/** Tells whether a line holds only further text of cells in the last row, none of them in the first column. */
+function continuesCell(line: Line, rows: readonly Line[]): boolean {
+  const above = rows.at(-1)
+  if (!above || line.top - above.bottom > line.size * MAX_GAP_WITHIN_CELL_EM) return false
+  const starts = rows.flatMap(({ segments }) => segments.slice(1).map(({ left }) => left))
+  return line.segments.every(({ left }) => starts.some((start) => Math.abs(start - left) < ALIGNED_PT))
 }
 
 const columnsOf = (lines: readonly Line[]) =>
