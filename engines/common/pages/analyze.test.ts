@@ -375,3 +375,12 @@ test('an entry of two lines ends no table without rules', async () => {
   expect(blocks.map(({ kind }) => kind)).toEqual(['table', 'paragraph'])
   expect(blocks[0]?.cells?.rows.at(1)?.at(2)?.spans).toMatchObject([{ text: 'sings when nobody hears it' }])
 })
+
+test('a caption of one line beside wrapped text is no part of it', async () => {
+  const text = prose(5).map((line) => line.slice(0, 59))
+  const content = textAt(72, 200, text) + textAt(360, 224, 'Figure 1. The songs of whales')
+  expect(await blocksOf(content)).toEqual([
+    `paragraph: ${text.join(' ')}`,
+    'caption: Figure 1. The songs of whales',
+  ])
+})

@@ -5,6 +5,7 @@ import type { Segment } from '../model'
 import { shareOf } from '../statistics'
 import { isRightToLeft } from '../text/characters'
 import type { Float } from './floats'
+import { CAPTION } from './patterns'
 import { findLines, isCode, isProse } from './segments'
 
 export type Item = Segment | Float
@@ -198,14 +199,19 @@ function isColumnPair({ left, right }: Section, bodySize: number): boolean {
     isRunningText(left) &&
     right.some((item) => isSegment(item) && isProse(item)) &&
     rightBox.top < leftBox.top + bodySize
+  const isCaptionBesideText = [sides, sides.toReversed()].some(
+    ([text = [], caption = []]) => isRunningText(text) && caption.some(isSegment) && caption.every(isCaption),
+  )
   const changes = sideChanges([...left, ...right], rightBox.left)
   const hasFloat = sides.some((side) => !side.every(isSegment))
   return (
     sides.every(hasWords) &&
-    (hasRows || hasFloat || isLastLine) &&
+    (hasRows || hasFloat || isLastLine || isCaptionBesideText) &&
     changes <= Math.max(1, Math.min(left.length, right.length) / 3)
   )
 }
+
+const isCaption = (item: Item) => isSegment(item) && CAPTION.test(item.text)
 
 function isRunningText(side: Item[]): boolean {
   const width = widthOf(boxAround(side))
