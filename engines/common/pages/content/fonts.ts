@@ -1,5 +1,6 @@
 // Tells whether a font is bold, italic, monospaced and so on. The flags in PDFs are unreliable, so the name of the font
 // and the widths of its glyphs decide.
+import { knownFonts } from '../../../../base/pdf/fonts/known-fonts'
 import { sizeByWidth } from '../../../../base/pdf/fonts/real-size'
 import type { DrawnGlyph, Font } from '../model'
 import { median } from '../statistics'
@@ -42,8 +43,15 @@ export function describeFont(fullName: string, glyphs: readonly DrawnGlyph[]): F
 }
 
 /** Returns the real type size at font size 1. */
-export const emOf = (glyphs: readonly DrawnGlyph[]) =>
-  sizeByWidth(median(glyphs.map(({ width }) => Math.abs(width))))
+export function emOf(fontName: string, glyphs: readonly DrawnGlyph[]): number {
+  const size = sizeByWidth(median(glyphs.map(({ width }) => Math.abs(width))))
+  if (size === 1) return 1
+  const { sizes = [] } = knownFonts().find(({ name }) => name === fontName) ?? {}
+  const exactSizes = glyphs.flatMap(({ code, width }) =>
+    sizes[code]?.[0] ? Math.abs(width) / sizes[code][0] : [],
+  )
+  return exactSizes.length ? median(exactSizes) : size
+}
 
 function hasEvenWidths(glyphs: readonly DrawnGlyph[]): boolean {
   const narrow = glyphs.find(({ text }) => NARROW_LETTER.test(text))

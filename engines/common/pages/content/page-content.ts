@@ -67,8 +67,9 @@ function angleOf(glyph: DrawnGlyph): number {
 function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, signFonts?: ReadonlySet<string>): Glyph[] {
   const faces = new Map<string, { font: Font; em: number }>()
   for (const [id, glyphs] of Object.entries(groupBy(drawn, ({ run }) => run.fontId))) {
-    const font = signFonts ? describeFont(glyphs[0]?.run.fontName ?? '', glyphs) : PLAIN_FONT
-    faces.set(id, { font: signFonts?.has(id) ? { ...font, isMath: true } : font, em: emOf(glyphs) })
+    const fontName = glyphs[0]?.run.fontName ?? ''
+    const font = signFonts ? describeFont(fontName, glyphs) : PLAIN_FONT
+    faces.set(id, { font: signFonts?.has(id) ? { ...font, isMath: true } : font, em: emOf(fontName, glyphs) })
   }
   const page = boxOfFrame(frame)
   const glyphs: Glyph[] = []
