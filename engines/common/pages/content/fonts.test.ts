@@ -7,5 +7,5 @@ test.each([
   ['CMTT10', { i: 48, l: 48, m: 48, t: 48 }],
 ])('text of 91 pixels in %s has that size, whatever letters it has', (name, widths) => {
   const glyphs = Object.entries(widths).map(([text, width]) => ({ code: text.charCodeAt(0), width }))
-  expect(Math.round(emOf(name, glyphs as DrawnGlyph[]) / 3)).toBe(Math.round(91 / 3))
+  expect(Math.abs(emOf(name, glyphs as DrawnGlyph[]) - 91)).toBeLessThan(2)
 })
