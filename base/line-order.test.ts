@@ -32,6 +32,8 @@ test.each([
   ['an English sentence that ends in Hebrew', 'Peace is םולש.', 'Peace is שלום.'],
   ['brackets that are stored as they look', 'ג (ב) א', 'א (ב) ג'],
   ['brackets that are stored as they were typed', 'ג )ב( א', 'א (ב) ג'],
+  ['a bracket that closes on the next line', 'ד) ג (ב) א', 'א (ב) ג (ד'],
+  ['a Hebrew line that begins with a colon', 'ב א :', ': א ב'],
   ['marks, which are stored before their letters', 'םֹולָש', 'שָלוֹם'],
 ])('reads %s', (_, line, expected) => {
   expect(read(place(line))).toBe(expected)
@@ -44,6 +46,17 @@ test('reads a line whose characters are stored in the order of reading', () => {
 test('reads a line once that is drawn twice, a little apart, to make it bold', () => {
   const copy = place('הככל').map((character) => ({ ...character, start: character.start + 0.4 }))
   expect(read([...place('הככל'), ...copy])).toBe('לככה')
+})
+
+test('reads a joiner without width in its place', () => {
+  const line = place('הדג\u200cבא').map((character) => ({ ...character }))
+  const [joiner, next] = [line[3], line[4]]
+  for (const character of line.slice(4)) {
+    character.start -= 5
+    character.end -= 5
+  }
+  if (joiner && next) joiner.end = joiner.start = next.start
+  expect(read(line)).toBe('אב\u200cגדה')
 })
 
 test('reads all letters of a font without widths', () => {

@@ -25,7 +25,7 @@ export const isRightToLeftMark = (text: string) => hasRightToLeft(text) && /^\p{
  * the line as it is read.
  */
 export function orderLine<T extends PlacedCharacter>(line: readonly T[]): T[] {
-  const clusters = withoutCopies(toClusters(line).sort((a, b) => a.base.start - b.base.start))
+  const clusters = withoutCopies(toClusters(line).sort(byPlace))
   const parts = clusters.flatMap((cluster, index) => {
     const next = clusters[index + 1]
     return next && isBlankBetween(cluster, next) ? [cluster, undefined] : [cluster]
@@ -45,6 +45,10 @@ export function orderLine<T extends PlacedCharacter>(line: readonly T[]): T[] {
 }
 
 // Marks and blanks
+
+/** A character without width, like the joiners of Persian, comes before the one that begins at the same place. */
+const byPlace = ({ base: a }: Cluster<PlacedCharacter>, { base: b }: Cluster<PlacedCharacter>) =>
+  a.start - b.start || a.end - b.end
 
 /** A character with the marks over and under it. */
 interface Cluster<T> {
@@ -111,8 +115,15 @@ function isBlankBetween(left: Cluster<PlacedCharacter>, right: Cluster<PlacedCha
 
 const getBidi = once(createBidi) // Its tables take a few milliseconds.
 
-/** Most programs store a bracket as it looks. Some store it as it was typed, so that a line has ")" before "(". */
-const TYPED_BRACKETS = /^[^([{]*[)\]}].*[([{]/
+const BRACKET_PAIRS = /[([{][^()[\]{}]*[)\]}]/g
+const TURNED_PAIRS = /[)\]}][^()[\]{}]*[([{]/g
+
+/**
+ * Most programs store a bracket as it looks. Some store it as it was typed, so that a line has ")" before "(". A single
+ * bracket may also belong to the line above or below.
+ */
+const hasTypedBrackets = (text: string) =>
+  (text.match(TURNED_PAIRS)?.length ?? 0) > (text.match(BRACKET_PAIRS)?.length ?? 0)
 
 /**
  * Takes the characters from left to right. The algorithm is made for the other way, but a line that is turned round twice
@@ -122,7 +133,7 @@ function getReadingOrder(line: readonly string[]): { index: number; text: string
   const bidi = getBidi()
   const text = line.map(toSingleUnit).join('')
   const embedding = bidi.getEmbeddingLevels(text, isReadFromRight(line) ? 'rtl' : 'ltr')
-  const areBracketsTurned = !TYPED_BRACKETS.test(text)
+  const areBracketsTurned = !hasTypedBrackets(text)
   return bidi.getReorderedIndices(text, embedding).map((index) => {
     const character = line[index] as string
     const isTurned = areBracketsTurned && (embedding.levels[index] as number) % 2 === 1
@@ -140,9 +151,9 @@ const MIN_SHARE = 0.4
 function isReadFromRight(line: readonly string[]): boolean {
   const text = line.join('').trim()
   if (/^[.,;:!?،؛؟]/.test(text)) return true // Here the sign ends the line.
-  if (/[.,;:!?]$/.test(text)) return false
   const letters = line.filter((character) => /\p{L}/u.test(character))
   const fromRight = letters.filter(hasRightToLeft)
+  if (/[.,;:!?]$/.test(text)) return fromRight.length === letters.length
   const isAtEdge = [letters[0], letters.at(-1)].some((letter = '') => hasRightToLeft(letter))
   return isAtEdge && fromRight.length >= letters.length * MIN_SHARE
 }

@@ -5,7 +5,7 @@ import type { Rect } from '../../base/pdf/types'
 import { type Box, boxAround, overlapX, overlapY, toBox, transformBox, widthOf } from '../common/pages/box'
 import { textStart } from '../common/pages/layout/paragraphs'
 import { CODE_CAPTION, TABLE_CAPTION } from '../common/pages/layout/patterns'
-import { rawTextOf } from '../common/pages/layout/roles'
+import { glyphsOf, rawTextOf } from '../common/pages/layout/roles'
 import type { AnalyzedPage, Block, Frame, Line, Span, TextBlock } from '../common/pages/model'
 import { median } from '../common/pages/statistics'
 import { isRightToLeft } from '../common/pages/text/characters'
@@ -123,7 +123,8 @@ function contentOf(block: TextBlock, picture = '', caption?: TextBlock): ItemCon
     case 'code':
       return { type: 'code', code: codeOf(block.lines) }
     case 'table': {
-      const cells = block.cells?.rows.map((row) => row.map((cell) => textOfSpans(cell.spans)))
+      const texts = block.cells?.rows.map((row) => row.map((cell) => textOfSpans(cell.spans)))
+      const cells = isRightToLeft(glyphsOf(block)) ? texts?.map((row) => row.toReversed()) : texts
       const text = cells ? undefined : block.lines.map((line) => line.text).join('\n')
       return { type: 'table', picture, caption: caption && withoutGlyphs(caption.spans), cells, text }
     }

@@ -289,6 +289,16 @@ test('title bar, logo and side bar of slides are no figure, and their titles are
   expect(await blocksOf(...slides)).toEqual(['heading: Lullabies', 'paragraph: Lullabies are sung by whales'])
 })
 
+test('numbered headings in small capitals are headings', async () => {
+  const content = textAt(72, 200, '1 Songs', 'Caps') + textAt(72, 220, prose(3))
+  expect(await blocksOf(content)).toEqual(['heading: 1 Songs', `paragraph: ${prose(3).join(' ')}`])
+})
+
+test('short paragraphs are no headings where all text is bold', async () => {
+  const content = textAt(72, 200, prose(8), 'Bold') + textAt(72, 320, 'They sing', 'Bold')
+  expect(await blocksOf(content + textAt(72, 350, prose(3), 'Bold'))).toContain('paragraph: They sing')
+})
+
 test('the name of a section above the text is a running head, beside pages that repeat the title', async () => {
   const pages = ['Songs of the Sea', 'Songs of the Sea', '3. Whales'].map(
     (head) => textAt(72, 45, head) + textAt(72, 80, prose(3)),

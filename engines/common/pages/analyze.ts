@@ -1,14 +1,13 @@
 // The page analysis: from a PDF to the blocks of its pages, in reading order.
-import { maxBy } from 'es-toolkit'
 import type { PDFDocumentProxy } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { addLinks } from './content/links'
 import { frameOf, readPageContent } from './content/page-content'
 import { glyphsOfRecognizedLines, needsRecognition, type RecognizedLine, readInk } from './content/scans'
+import { type BodyType, BodyTypeCounter } from './layout/body-type'
 import { layOutPage, type SegmentedPage } from './layout/page-layout'
 import { findSegments } from './layout/segments'
-import type { AnalyzedPage, Segment } from './model'
+import type { AnalyzedPage } from './model'
 import { drawPage } from './pdf-file'
-import { roundTo } from './statistics'
 import { TextFlow } from './text/flow'
 
 export interface Recognition {
@@ -33,7 +32,7 @@ export async function* analyzePages(
 ): AsyncGenerator<AnalyzedPage> {
   const wanted = new Set(indexes)
   const loaded = new Map<number, SegmentedPage>()
-  const glyphsBySize = new Map<number, number>()
+  const bodyType = new BodyTypeCounter()
   const flow = new TextFlow()
   for (const index of indexes) {
     for (const old of loaded.keys()) if (old < index - NEIGHBOUR_DISTANCE) loaded.delete(old)
@@ -46,12 +45,12 @@ export async function* analyzePages(
       flow.collectWords(page.segments)
       if (!page.isScan) added.push(page)
     }
-    for (const page of added) countSizes(page, loaded.values(), glyphsBySize)
+    const othersThan = (page: SegmentedPage) => [...loaded.values()].filter((other) => other !== page)
+    for (const page of added) bodyType.add(page, othersThan(page))
     const page = loaded.get(index) as SegmentedPage
-    const neighbours = [...loaded.values()].filter((other) => other !== page)
-    const bodySize = commonestSize(page.isScan ? countSizes(page, [], new Map()) : glyphsBySize)
     if (!wanted.has(index - 1)) flow.interrupt()
-    yield { ...page, blocks: flow.addPage(layOutPage(page, neighbours, bodySize), index) }
+    const blocks = layOutPage(page, othersThan(page), page.isScan ? bodyTypeOf(page) : bodyType)
+    yield { ...page, blocks: flow.addPage(blocks, index) }
   }
 }
 
@@ -76,25 +75,8 @@ async function loadPage(
   return { ...page, segments: findSegments(page.glyphs.filter(({ direction }) => direction === 'upright')) }
 }
 
-/** What other pages repeat counts less, since on slides it is often more than the text. */
-function countSizes(
-  page: SegmentedPage,
-  loaded: Iterable<SegmentedPage>,
-  counts: Map<number, number>,
-): Map<number, number> {
-  const keyOf = ({ text, size }: Segment) => `${Math.round(size)} ${text}`
-  const others = [...loaded].filter((other) => other !== page)
-  const repeated = new Set(others.flatMap(({ segments }) => segments.map(keyOf)))
-  for (const segment of page.segments) {
-    const weight = repeated.has(keyOf(segment)) ? 0.1 : 1
-    for (const { size, font } of segment.glyphs) {
-      const key = roundTo(size, 0.1)
-      // Code counts less too, since it is often smaller than the text and fills more of some pages.
-      counts.set(key, (counts.get(key) ?? 0) + weight * (font.isMono ? 0.1 : 1))
-    }
-  }
-  return counts
+function bodyTypeOf(page: SegmentedPage): BodyType {
+  const counter = new BodyTypeCounter()
+  counter.add(page)
+  return counter
 }
-
-const commonestSize = (counts: ReadonlyMap<number, number>) =>
-  maxBy([...counts], ([, count]) => count)?.[0] ?? 10

@@ -21,6 +21,7 @@ export interface Font {
   isMono: boolean
   isSans: boolean
   isMath: boolean
+  isSmallCaps: boolean
   /** Set when the glyphs hang below their baseline, as TeX's large operators and brackets do. */
   hangs: boolean
 }

@@ -153,8 +153,9 @@ function alignmentOf(
   const isCentered = isCenteredIn(column) || isCenteredIn(frame)
   if (lines.length === 1) {
     if (isCentered) return 'center'
-    const isAtEnd = box.left - column.left > widthOf(column) * 0.4 && column.right - box.right < size * 0.35
-    return !fromRight && isAtEnd ? 'end' : 'start'
+    const sides = [box.left - column.left, column.right - box.right] as const
+    const [before, after] = fromRight ? sides.toReversed() : sides
+    return before > widthOf(column) * 0.4 && after < size * 0.35 ? 'end' : 'start'
   }
   if (agree(lines.map(centerX)) && (!agree(lefts) || (isCentered && lines.length < 4))) return 'center'
   if (lines.length > 2 && agree(ends) && !agree(starts.slice(1))) return 'end'

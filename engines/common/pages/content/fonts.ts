@@ -15,6 +15,7 @@ const SANS =
   /sans|NimbusSan|helvet|arial|heros|calibri|verdana|tahoma|segoe|roboto|biolinum|^inter\b|lato|myriad|frutiger|gothic|hei|^(CM|SF|EC|LA)SS|^(SF|EC|LA)S[XIO]\d/i
 const MATH =
   /math|^CM(MI|B?SY|EX)|^MS[AB]M|^EU[FRSE]|symbol|^r?n?[tp]xb?(mi|sy|ex)|^New[TP]XB?MI|^R?MT2?(MI|SY|EX)|^rsfs|^stmary|^wasy|^bbm|^dsrom|^esint|^yhcmex|MT-?Extra/i
+const SMALL_CAPS = /caps|CSC\d|-SC$|^(SF|EC|LA)[CX]C\d/i
 const HANGING = /^(yh)?cmex|extension|^[tp]xex|^MT2?EX|^esint/i
 const NARROW_LETTER = /^[iljtfr.,]$/
 const WIDE_LETTER = /^[a-eghkm-quwA-HM-Z]$/
@@ -25,6 +26,7 @@ export const PLAIN_FONT: Font = {
   isMono: false,
   isSans: false,
   isMath: false,
+  isSmallCaps: false,
   hangs: false,
 }
 
@@ -38,6 +40,7 @@ export function describeFont(fullName: string, glyphs: readonly DrawnGlyph[]): F
     isMono: !isMath && (MONO.test(name) || hasEvenWidths(glyphs)),
     isSans: SANS.test(name),
     isMath,
+    isSmallCaps: SMALL_CAPS.test(name),
     hangs: HANGING.test(name),
   }
 }

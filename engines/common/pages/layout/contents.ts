@@ -1,6 +1,7 @@
 // The entries of a table of contents: a title, often a row of dots, and a page number at the right edge.
 import { centerX } from '../box'
 import type { Glyph, Line } from '../model'
+import { inReadingOrder } from '../text/characters'
 import { LEADER } from './patterns'
 
 const PAGE_NUMBER = String.raw`(?:\d{1,4}|[ivxlc]{1,7})`
@@ -41,7 +42,7 @@ export function entryEndOf(line: Line, isPlainEntry = false): { dots: Glyph[]; n
   const text = isPlainEntry ? ENDS_WITH_NUMBER.exec(line.text)?.[1] : LEADER.exec(line.text)?.[0]
   const length = text?.replace(/\s/g, '').length ?? 0
   if (!length || length >= line.glyphs.length) return undefined
-  const glyphs = line.glyphs.slice(-length)
+  const glyphs = inReadingOrder(line.glyphs).slice(-length)
   const isDot = ({ text }: Glyph) => /^[.·…]$/.test(text)
   return { dots: glyphs.filter(isDot), number: glyphs.filter((glyph) => !isDot(glyph)) }
 }

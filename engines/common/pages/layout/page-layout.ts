@@ -4,6 +4,7 @@ import { boxAround, grow, holdsCenterOf, overlapX } from '../box'
 import type { Block, Glyph, PageContent, Segment, Shape } from '../model'
 import { findAuthors } from './authors'
 import { findBlocks, toBlock } from './blocks'
+import type { BodyType } from './body-type'
 import { type Column, findColumns, type Item, isSegment } from './columns'
 import { findFloats } from './floats'
 import { findMarginNotes, insertMarginNotes } from './margin-notes'
@@ -24,8 +25,8 @@ const MIN_LOGO_SIZE_RATIO = 2.2
 
 export type SegmentedPage = PageContent & PageText
 
-/** `bodySize` is the size of the document's running text. */
-export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[], bodySize: number): Block[] {
+export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[], body: BodyType): Block[] {
+  const bodySize = body.size
   const heads = findRunningHeads(page, neighbours, bodySize)
   const numbers = findLineNumbers(page.segments)
   // The first column of a table may count like the lines of a manuscript.
@@ -45,8 +46,8 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const found = shareColumn(authors, byGutters) ? columnsAround(authors, items, bodySize) : byGutters
   const withCells = (block: Block) =>
     block.kind === 'table' ? { ...block, cells: readCells(block, page.shapes) } : block
-  const blocks = assignRoles(findBlocks(found, page.isScan), page, bodySize)
-  const noteBlocks = assignRoles(findBlocks(findColumns(notes, bodySize), page.isScan), page, bodySize)
+  const blocks = assignRoles(findBlocks(found, page.isScan), page, body)
+  const noteBlocks = assignRoles(findBlocks(findColumns(notes, bodySize), page.isScan), page, body)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
   return [...above, ...insertMarginNotes(blocks.map(withCells), noteBlocks), ...below]
 }

@@ -3,7 +3,7 @@ import { isUnspaced } from '../../../../base/line-joint'
 import { type Box, boxAround, centerX, widthOf } from '../box'
 import type { Glyph, Line } from '../model'
 import { median } from '../statistics'
-import { hasUnspacedWords, isRightToLeft, toCharacters } from '../text/characters'
+import { hasUnspacedWords, inReadingOrder, isRightToLeft, toCharacters } from '../text/characters'
 import { continuesDefinition, startsDefinition } from './definitions'
 import {
   BULLET,
@@ -67,13 +67,17 @@ export function badgeOf({ text, glyphs }: Line): RegExpExecArray | null {
 
 const isLight = ({ color }: Glyph) => /^#([ef][\da-f]){3}$/.test(color)
 
-/** Returns the left edge of a line's text, behind its bullet or number if it has one. */
+/** Returns the bullet, number or label in front of a line. */
+export function markerOf(line: Line): readonly Glyph[] {
+  const marker =
+    BULLET.exec(line.text) ?? ITEM_NUMBER.exec(line.text) ?? REFERENCE_LABEL.exec(line.text) ?? badgeOf(line)
+  return marker ? inReadingOrder(line.glyphs).slice(0, marker[0].replace(/\s/g, '').length) : []
+}
+
+/** Returns the left edge of a line's text, behind its marker if it has one. */
 export function textStart(line: Line): number {
-  const marker = (BULLET.exec(line.text) ??
-    ITEM_NUMBER.exec(line.text) ??
-    REFERENCE_LABEL.exec(line.text) ??
-    badgeOf(line))?.[0]
-  return marker ? (line.glyphs[marker.replace(/\s/g, '').length]?.left ?? line.left) : line.left
+  const { length } = isRightToLeft(line.glyphs) ? [] : markerOf(line)
+  return length ? (line.glyphs[length]?.left ?? line.left) : line.left
 }
 
 export function continuesParagraph(

@@ -33,7 +33,7 @@ export const SENTENCE_END = /[.!?:。．！？：؟][)\]"”’」』）]*\d{0,2
 export const EMAIL_LINE = /^[{(]?[\w.+-]+(?:,\s?[\w.+-]+)*[)}]?\s?@[\w.-]+$/
 export const STARTS_LOWERCASE = /^\p{Ll}/u
 /** An entry of a table of contents ends with a row of dots and its page. */
-export const LEADER = /\s*(?:(?:[.·…]\s?){4,}|(?:\s[.·…]){2,})\s*[\divxlc]+$/u
+export const LEADER = /\s*(?:(?:[.·…]\s?){4,}|(?:\s[.·…]){2,})\s*[\p{Nd}ivxlc]+$/u
 
 export const REFERENCES_HEADING =
   /^[\dIVX.\s]*(references?( cited| and notes)?|bibliography|literature( cited)?|works cited|literatur(verzeichnis)?|références|bibliographie|referencias|参\s*考\s*文\s*献|參考文獻)$/i

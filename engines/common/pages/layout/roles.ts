@@ -3,6 +3,7 @@ import { maxBy } from 'es-toolkit'
 import { type Box, boxAround, contains, heightOf, overlapX, overlapY, widthOf } from '../box'
 import type { Block, Line, PageContent } from '../model'
 import { mostCommon, shareOf } from '../statistics'
+import type { BodyType } from './body-type'
 import { badgeOf } from './paragraphs'
 import {
   AUTHOR_AND_YEAR,
@@ -29,13 +30,14 @@ export const rawTextOf = ({ lines }: Block) => lines.map(({ text }) => text).joi
 export const glyphsOf = ({ lines }: Block) => lines.flatMap(({ glyphs }) => glyphs)
 
 /** Takes the blocks of each column, and returns those of the page in reading order. */
-export function assignRoles(columns: Block[][], page: PageContent, bodySize: number): Block[] {
+export function assignRoles(columns: Block[][], page: PageContent, body: BodyType): Block[] {
+  const bodySize = body.size
   if (page.index === 0) markTitle(columns.flat(), page, bodySize)
   else markSlideTitle(columns.flat(), page, bodySize)
   const blocks = columns.flatMap((column) => {
     for (const block of column)
       if (block.kind === 'paragraph')
-        block.kind = hasDrawnBullet(block, page) ? 'listItem' : roleOf(block, bodySize)
+        block.kind = hasDrawnBullet(block, page) ? 'listItem' : roleOf(block, body)
     markLoneHeadings(column, page.isScan)
     markFootnotes(column, page, bodySize)
     markTableNotes(column, bodySize)
@@ -81,38 +83,40 @@ function hasDrawnBullet({ lines, size }: Block, { shapes }: PageContent): boolea
   return shapes.some((shape) => contains(place, shape) && isDot(shape))
 }
 
-function roleOf(block: Block, bodySize: number): Block['kind'] {
+function roleOf(block: Block, body: BodyType): Block['kind'] {
   const text = rawTextOf(block)
   if (CAPTION.test(text)) return 'caption'
   const isEntry = LEADER.test(text) || block.isPlainEntry || badgeOf(block.lines[0] as Line)
   if (BULLET.test(text) || isEntry) return 'listItem'
-  if (isHeading(block, bodySize)) return 'heading'
-  if (REFERENCE_LABEL.test(text) || (AUTHOR_AND_YEAR.test(text) && block.size < bodySize * 0.95))
+  if (isHeading(block, body)) return 'heading'
+  if (REFERENCE_LABEL.test(text) || (AUTHOR_AND_YEAR.test(text) && block.size < body.size * 0.95))
     return 'reference'
   return ITEM_NUMBER.test(text) ? 'listItem' : 'paragraph'
 }
 
-function isHeading(block: Block, bodySize: number): boolean {
+function isHeading(block: Block, body: BodyType): boolean {
   const text = rawTextOf(block)
   const isShort = block.lines.length <= MAX_HEADING_LINES && text.length <= MAX_HEADING_CHARS
-  if (!isShort || !/\p{L}{2}/u.test(text) || /[,;，]$/.test(text) || block.size < bodySize * 0.8) return false
+  if (!isShort || !/\p{L}{2}/u.test(text) || /[,;，]$/.test(text) || block.size < body.size * 0.8)
+    return false
   if (COMMON_HEADING.test(text)) return true
   if (/^(\([a-z]\)|key ?words:)/i.test(text)) return false
   const glyphs = glyphsOf(block)
   const isNumbered = SECTION_NUMBER.test(text)
   const isSentence = SENTENCE_END.test(text)
-  if (block.size > bodySize * 1.15) return !isSentence || isNumbered || isBold({ glyphs })
-  if (isBold({ glyphs }))
+  if (block.size > body.size * 1.15) return !isSentence || isNumbered || isBold({ glyphs })
+  if (isBold({ glyphs }) && !body.isBold)
     return isNumbered || (!STARTS_LOWERCASE.test(text) && (!isSentence || text.length < 60))
   if (isSentence || !isNumbered) return false
-  const isCapitals = !/\p{Ll}/u.test(text)
+  const isCapitals = !/\p{Ll}/u.test(text) || shareOf(glyphs, ({ font }) => font.isSmallCaps) > 0.9
   const isItalic = shareOf(glyphs, ({ font }) => font.isItalic || font.isMath) > 0.7
   return isCapitals || isItalic
 }
 
 /** Makes headings of short lines that stand apart above a paragraph and, except on scans, differ from it in looks. */
 function markLoneHeadings(column: Block[], isScan: boolean) {
-  const lookOf = (block: Block) => mostCommon(glyphsOf(block), ({ color, font }) => `${color}${font.isSans}`)
+  const lookOf = (block: Block) =>
+    mostCommon(glyphsOf(block), ({ color, font }) => `${color}${font.isSans}${font.isSmallCaps}`)
   for (const [at, block] of column.entries()) {
     const [above, below] = [column[at - 1], column[at + 1]]
     if (

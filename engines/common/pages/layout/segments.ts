@@ -5,7 +5,7 @@ import { boxAround, extend, heightOf, overlapX, overlapY, widthOf } from '../box
 import { ASCENT_EM, DESCENT_EM } from '../content/page-content'
 import type { Glyph, Line, Segment } from '../model'
 import { mostCommon, roundTo, shareOf } from '../statistics'
-import { hasUnspacedWords, toCharacters } from '../text/characters'
+import { hasUnspacedWords, isRightToLeft, toCharacters } from '../text/characters'
 
 /** Gutters between columns are wider; nearly all blanks are narrower. */
 export const MAX_WORD_GAP_EM = 0.75
@@ -82,7 +82,8 @@ export const isBold = ({ glyphs }: Pick<Segment, 'glyphs'>) =>
   glyphs.some(({ font }) => font.isBold)
 
 /** Tells whether a line begins with a sign like "*" or a raised character, as a footnote does. */
-export function startsWithMark({ glyphs: [first], size, baseline, text }: Segment): boolean {
+export function startsWithMark({ glyphs, size, baseline, text }: Segment): boolean {
+  const first = isRightToLeft(glyphs) ? glyphs.at(-1) : glyphs[0]
   return (
     /^[*∗†‡§¶]/.test(text) ||
     Boolean(first && first.size < size * 0.9 && first.baseline < baseline - size * 0.15)

@@ -8,6 +8,7 @@ const FONTS = {
   Roman: 'Times-Roman',
   Bold: 'Times-Bold',
   Mono: 'Courier',
+  Caps: 'Times-SmallCaps',
   Symbol: 'Symbol',
   Kana: 'Times-Roman',
 }

@@ -1,7 +1,8 @@
 // Turns the glyphs of a line into characters in reading order, with blanks between words and accents on their letters.
 import { isUnspaced } from '../../../../base/line-joint'
+import { hasRightToLeft, isRightToLeftMark, orderLine } from '../../../../base/line-order'
 import { COMBINING_ACCENTS, withAccent } from '../../../../base/pdf/combining-accents'
-import { centerX } from '../box'
+import { centerX, overlapX } from '../box'
 import type { Glyph } from '../model'
 import { median, shareOf } from '../statistics'
 
@@ -25,12 +26,20 @@ export const hasUnspacedWords = (glyphs: readonly Glyph[]) =>
     ({ text }) => isUnspaced(text),
   ) > MIN_UNSPACED_SHARE
 
-export const isRightToLeft = (glyphs: readonly Glyph[]) =>
-  glyphs.some(({ text }) => RIGHT_TO_LEFT.test(text)) &&
-  shareOf(glyphs, ({ text }) => RIGHT_TO_LEFT.test(text)) > 0.4
+/** Dots and numbers have no direction, and the entries in a table of contents consist mostly of them. */
+export function isRightToLeft(glyphs: readonly Glyph[]): boolean {
+  if (!glyphs.some(({ text }) => hasRightToLeft(text))) return false
+  const letters = glyphs.filter(({ text }) => /\p{L}/u.test(text))
+  return shareOf(letters, ({ text }) => hasRightToLeft(text)) > 0.4
+}
+
+/** Returns the glyphs in the order in which they are read. */
+export const inReadingOrder = (glyphs: readonly Glyph[]): readonly Glyph[] =>
+  isRightToLeft(glyphs) ? toCharacters(glyphs).flatMap((character) => character.glyphs) : glyphs
 
 /** `glyphs` must be sorted from left to right. */
 export function toCharacters(glyphs: readonly Glyph[]): Character[] {
+  if (glyphs.some(({ text }) => hasRightToLeft(text))) return orderCharacters(glyphs)
   const characters: Character[] = []
   const minBlankEm = MIN_BLANK_EM + letterSpacingEm(glyphs)
   let reached = -Infinity
@@ -44,7 +53,28 @@ export function toCharacters(glyphs: readonly Glyph[]): Character[] {
       characters.push({ text: ' ', glyphs: [] })
     characters.push({ text: glyph.text.replace(UNPRINTABLE, ''), glyphs: [glyph] })
   }
-  return isRightToLeft(glyphs) ? reorderRightToLeft(characters) : characters
+  return characters
+}
+
+/** Reads a line with words from right to left. Marks are found by their place in the file. */
+function orderCharacters(glyphs: readonly Glyph[]): Character[] {
+  const inFileOrder = glyphs.toSorted((a, b) => a.order - b.order)
+  const placed = inFileOrder.map((glyph, at) => {
+    const next = inFileOrder.slice(at + 1).find(({ text }) => !isRightToLeftMark(text))
+    const gapEm = next && !isRightToLeftMark(glyph.text) ? -overlapX(glyph, next) / glyph.size : 0
+    return {
+      glyph,
+      text: glyph.text.replace(UNPRINTABLE, ''),
+      start: glyph.left,
+      end: glyph.right,
+      height: glyph.size,
+      spaceAfter: gapEm > MIN_BLANK_EM,
+    }
+  })
+  return orderLine(placed).flatMap(({ text, glyph, spaceAfter }, at, all) => {
+    const character = { text, glyphs: [glyph] }
+    return spaceAfter && at < all.length - 1 ? [character, { text: ' ', glyphs: [] }] : [character]
+  })
 }
 
 function letterSpacingEm(glyphs: readonly Glyph[]): number {

@@ -2,7 +2,7 @@
 import { jointBetween, wholeWordsOf } from '../../../../base/line-joint'
 import { widthOf } from '../box'
 import { entryEndOf } from '../layout/contents'
-import { badgeOf, haveSameSize, textStart } from '../layout/paragraphs'
+import { badgeOf, haveSameSize, markerOf, textStart } from '../layout/paragraphs'
 import { BULLET, ITEM_NUMBER, REFERENCES_HEADING, SENTENCE_END, STARTS_LOWERCASE } from '../layout/patterns'
 import { rawTextOf } from '../layout/roles'
 import { toSegment } from '../layout/segments'
@@ -81,7 +81,8 @@ export class TextFlow {
     const last = lines.at(-1) as Line
     if (!entryEnd) return spansOfLines(lines, this.#vocabulary)
     const { dots, number } = entryEnd
-    const entry = { ...last, glyphs: last.glyphs.slice(0, -dots.length - number.length) }
+    const end = new Set([...dots, ...number])
+    const entry = { ...last, glyphs: last.glyphs.filter((glyph) => !end.has(glyph)) }
     const spans = spansOfLines([...lines.slice(0, -1), entry], this.#vocabulary)
     return [...spans, { text: ` … ${number.map(({ text }) => text).join('')}`, style: 'plain' }]
   }
@@ -95,12 +96,12 @@ export class TextFlow {
     if (!first || WITHOUT_TEXT.includes(block.kind)) return { ...block, spans: [], marker: [] }
     const hasMarker =
       block.kind === 'listItem' && (BULLET.test(first.text) || ITEM_NUMBER.test(first.text) || badgeOf(first))
-    const start = hasMarker ? first.glyphs.findIndex(({ left }) => left >= textStart(first)) : 0
+    const marker = hasMarker ? [...markerOf(first)] : []
+    const rest = first.glyphs.filter((glyph) => !marker.includes(glyph))
     const text: Line =
-      start > 0 ? { ...first, ...toSegment(first.glyphs.slice(start)), baseline: first.baseline } : first
+      marker.length && rest.length ? { ...first, ...toSegment(rest), baseline: first.baseline } : first
     const lines = [text, ...others]
     const entryEnd = entryEndOf(lines.at(-1) as Line, block.isPlainEntry)
-    const marker = first.glyphs.slice(0, Math.max(0, start))
     return { ...block, spans: this.#spansOf(lines, entryEnd), marker, entryEnd }
   }
 }
