@@ -10,6 +10,7 @@ import {
   type Span,
   type TextBlock,
 } from '../common/pages/model'
+import { isRightToLeft } from '../common/pages/text/characters'
 import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import type { Flow, Look, Paragraph, Part } from './model'
@@ -95,7 +96,7 @@ export class ParagraphCollector {
       spans: [],
       formulas: new Map(),
       marker: rewrite.cutOut(block.marker, baseline) ?? textOfSpans(block.marker),
-      leader: rewrite.cutOut(block.entryEnd?.dots ?? [], block.lines.at(-1)?.baseline ?? 0),
+      leader: leaderOf(block, rewrite),
       look: lookOf(block),
       wideBlanks: findWideBlanks(block),
     }
@@ -116,6 +117,13 @@ export class ParagraphCollector {
     appendSpans(paragraph.spans, spans, block.continues ?? 'direct')
     return paragraph
   }
+}
+
+/** Returns the row of dots behind a contents entry. In Arabic the number is to the left, so that no dots lead to it. */
+function leaderOf({ entryEnd, lines }: TextBlock, rewrite: PageRewrite): Paragraph['leader'] {
+  const last = lines.at(-1)
+  if (!entryEnd || !last || isRightToLeft(last.glyphs)) return undefined
+  return rewrite.cutOut(entryEnd.dots, last.baseline)
 }
 
 const insetOf = (block: TextBlock, rewrite: PageRewrite): Paragraph => ({
