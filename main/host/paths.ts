@@ -95,7 +95,10 @@ export function getAppPaths() {
     temp: userData('temp'),
     model: userData('models'),
     imageLibrary: userData('imageLibrary'),
-    library: entry(currentLibraryPath()),
+    /** Looked up only for those who ask for it, because the drive of the library may take long to answer. */
+    get library() {
+      return entry(currentLibraryPath())
+    },
     log: userData('logs'),
     aiPlugin: userData('integration'),
     vector: userData('vectorStore'),

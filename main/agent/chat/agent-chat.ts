@@ -68,7 +68,7 @@ async function runTurn({ window, request, signalId, signal }: RunningChat, pushe
   const { outputFormat } = request
   const workspace = textOf(request.workspacePath) || getWorkspaceLibraryPath()
   const typedPlaces = await findTypedPlaces(request)
-  const chat = storedChatOf(signalId, request.chatDocument)
+  const chat = await storedChatOf(signalId, request.chatDocument)
   const messageIds = messagesOf(request).map((message) => message?.messageId ?? '')
 
   const send = async ({ id: sessionId, sdkSessionId }: AgentSession) => {

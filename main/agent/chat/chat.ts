@@ -59,8 +59,8 @@ export const chatRequests = ({ window }: GroupContext) => {
         return { interrupted: isSearchStopped || isAnswerStopped }
       }),
     'agent.forgetChat': (chat) =>
-      reply('Failed to forget chat', () =>
-        forgetChat(storedChatOf(textOf(chat?.signalId), chat?.chatDocument)),
+      reply('Failed to forget chat', async () =>
+        forgetChat(await storedChatOf(textOf(chat?.signalId), chat?.chatDocument)),
       ),
   } satisfies Handlers
 }

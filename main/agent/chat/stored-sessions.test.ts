@@ -34,7 +34,7 @@ async function keepChat(sdkSessionId: string, document?: DocumentPlace, messageI
   if (document) await ask('conversation.saveFileConversations', document.path, document.workspaceId, list)
   else await ask('conversation.saveGlobalConversations', list)
   writeRecord(sdkSessionId)
-  const chat = storedChatOf('chat', document)
+  const chat = await storedChatOf('chat', document)
   await storeSession({ sdkSessionId, chat, serviceId: 'own', messageIds })
   return chat
 }
@@ -73,7 +73,7 @@ test.skipIf(process.platform === 'win32')('a library that does not answer delays
   execFileSync('mkfifo', [list]) // Whoever reads it waits until somebody writes.
   const session = { serviceId: 'own', messageIds: ['question', 'answer'] }
   writeRecord('slow')
-  await storeSession({ ...session, sdkSessionId: 'slow', chat: storedChatOf('slow', document) })
+  await storeSession({ ...session, sdkSessionId: 'slow', chat: await storedChatOf('slow', document) })
   expect(await resumeSession({ ...session, sdkSessionId: 'of-the-library', chat })).toBe(true)
   await writeFile(list, '[]')
   await vi.waitFor(() => expect(kept()).toEqual(both('of-the-library')))
@@ -97,12 +97,14 @@ test('a list of chats is read once, however many of them have a session', async 
     chatMessages: [{ messageId: chatId }],
   }))
   await ask('conversation.saveFileConversations', document.path, undefined, chats)
-  const sessions = chatIds.map((chatId) => ({
-    sdkSessionId: chatId,
-    chat: storedChatOf(chatId, document),
-    serviceId: 'own',
-    messageIds: [chatId, 'answer'],
-  }))
+  const sessions = await Promise.all(
+    chatIds.map(async (chatId) => ({
+      sdkSessionId: chatId,
+      chat: await storedChatOf(chatId, document),
+      serviceId: 'own',
+      messageIds: [chatId, 'answer'],
+    })),
+  )
   writeFileSync(join(agentHomeFolder(), 'chat-sessions.json'), JSON.stringify(sessions))
   writeRecord('old')
   const parse = vi.spyOn(JSON, 'parse')

@@ -1,7 +1,6 @@
 // Checks paths and names from records, packages and pages, so that they can't lead out of the folder they belong to.
 // Libraries are copied, synced and imported, so any entry in one may be a link to elsewhere.
-import { lstatSync, realpathSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { lstat, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 
 /** Returns `base` joined with the relative path, or undefined when the result isn't strictly below `base`. */
@@ -34,29 +33,27 @@ export const isAtOrInside = (base: string, target: string): boolean =>
 /**
  * Returns whether the path leads to a place at or inside `base` when all links are followed. `base` itself may be a
  * link. The path doesn't have to exist. Returns false when it can't be resolved, as in a loop of links.
- *
- * Blocks, because writes must be queued in the order in which they arrive, before anything is awaited.
  */
-export function reallyLiesIn(base: string, path: string): boolean {
+export async function reallyLiesIn(base: string, path: string): Promise<boolean> {
   try {
     // Most paths contain no link, and some virtual drives can't resolve any path.
-    if (isAtOrInside(base, path) && !hasLinkBelow(base, path)) return true
-    return isAtOrInside(realPathOf(base), realPathOf(path))
+    if (isAtOrInside(base, path) && !(await hasLinkBelow(base, path))) return true
+    return isAtOrInside(await realPathOf(base), await realPathOf(path))
   } catch {
     return false
   }
 }
 
-function hasLinkBelow(base: string, path: string): boolean {
-  for (let place = resolve(path); isStrictlyInside(base, place); place = dirname(place))
-    if (isLink(place)) return true
-  return false
+async function hasLinkBelow(base: string, path: string): Promise<boolean> {
+  const places: string[] = []
+  for (let place = resolve(path); isStrictlyInside(base, place); place = dirname(place)) places.push(place)
+  return (await Promise.all(places.map(isLink))).includes(true)
 }
 
 /** A place that can't be read counts as no link, so that whoever reads or writes it gets the real reason. */
-function isLink(path: string): boolean {
+async function isLink(path: string): Promise<boolean> {
   try {
-    return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false
+    return (await lstat(path)).isSymbolicLink()
   } catch (error) {
     if ((error as NodeJS.ErrnoException).syscall) return false
     throw error // The text can't be a path.
@@ -64,13 +61,13 @@ function isLink(path: string): boolean {
 }
 
 /** The path doesn't have to exist. Throws for a broken link, because a write would follow it and create its target. */
-export function realPathOf(path: string): string {
+export async function realPathOf(path: string): Promise<string> {
   try {
-    return realpathSync.native(path)
+    return await realpath(path)
   } catch (error) {
     const isMissing = ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
-    if (!isMissing || isLink(path) || dirname(path) === path) throw error
-    return join(realPathOf(dirname(path)), basename(path))
+    if (!isMissing || (await isLink(path)) || dirname(path) === path) throw error
+    return join(await realPathOf(dirname(path)), basename(path))
   }
 }
 
@@ -80,7 +77,7 @@ export function realPathOf(path: string): string {
  */
 export async function removeInside(base: string, path: string): Promise<void> {
   const target = inside(base, path)
-  if (!target || !reallyLiesIn(base, dirname(target)))
+  if (!target || !(await reallyLiesIn(base, dirname(target))))
     throw new Error(`Refused to delete "${path}": it does not lie inside its folder`)
   await rm(target, { recursive: true, force: true, maxRetries: 3 })
 }

@@ -23,7 +23,7 @@ import { placeFile, syncFolder } from './place-file'
 type Content = string | Uint8Array | Iterable<string | Uint8Array> | undefined
 
 /** Returns the whole content. It is only called when the write's turn in the queue has come. */
-type Produce = () => Content | Promise<Content>
+export type Produce = () => Content | Promise<Content>
 
 export interface SharedContent {
   content: Iterable<string | Uint8Array>
@@ -82,19 +82,28 @@ export const replaceFile = (path: string, content: string | Uint8Array | Produce
     run: async (key) => write(key, typeof content === 'function' ? await content() : content),
   })
 
+interface SharedWriteOptions {
+  /** Like `replaceable` of a `Write`. */
+  replaceable?: boolean
+  /** Runs before the file is locked. If it throws, nothing is written. */
+  prepare?(): Promise<void>
+}
+
 /**
  * For a file that other hosts write too. They can't write it between the call of `produce` and the end of the write.
  */
 export function replaceShared(
   path: string,
   produce: () => Promise<SharedContent>,
-  { replaceable = true } = {},
+  { replaceable = true, prepare }: SharedWriteOptions = {},
 ): Promise<void> {
-  const run = (key: string) =>
-    withFileLock(key, async (requireLock) => {
+  const run = async (key: string) => {
+    await prepare?.()
+    await withFileLock(key, async (requireLock) => {
       const { content, onWritten } = await produce()
       await write(key, content, { requireLock, onWritten })
     })
+  }
   return enqueue(path, { replaceable, run })
 }
 
@@ -140,9 +149,12 @@ async function writeInOrder(writes: SharedWrite[], requireLocks: () => Promise<v
   await write(last.path, last.content, { requireLock, onWritten: last.onWritten })
 }
 
-/** Queued like a write, so that an earlier write can't create the file again. */
-export const removeFile = (path: string): Promise<void> =>
-  enqueue(path, { replaceable: true, run: (key) => rm(key, { force: true }) })
+/** Queued like a write, so that an earlier write can't create the file again. If `prepare` throws, the file stays. */
+export const removeFile = (path: string, prepare?: () => Promise<void>): Promise<void> =>
+  replaceFile(path, async () => {
+    await prepare?.()
+    return undefined
+  })
 
 /** Resolves when no write of this path is pending. Never rejects. */
 export async function settled(path: string): Promise<void> {

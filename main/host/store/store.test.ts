@@ -141,9 +141,9 @@ test('deletes only below the base', async () => {
 
 test.each([`${'x'.repeat(300)}.md`, 'file/a.md'])(
   'a place that cannot be read is no link to elsewhere (%#)',
-  (path) => {
+  async (path) => {
     writeFileSync(join(folder, 'file'), '')
-    expect(reallyLiesIn(folder, join(folder, path))).toBe(true)
+    expect(await reallyLiesIn(folder, join(folder, path))).toBe(true)
   },
 )
 

@@ -13,14 +13,14 @@ export const mediaRequests = {
   'file.audioFileToWav': audioFileToWav,
   'file.getAudioDuration': probeAudioDuration,
   async 'file.getMediaStart'({ path, workspaceId }) {
-    const { format } = await ffmpeg.probe(resolveWorkspaceFilePath(path, workspaceId).path)
+    const { format } = await ffmpeg.probe((await resolveWorkspaceFilePath(path, workspaceId)).path)
     return Number(format.start_time) || 0
   },
 } satisfies Handlers
 
 /** The WAV file lies beside the media, where speech recognition looks for it. */
 async function mediaToWav({ path, workspaceId }: DocumentPlace): Promise<string> {
-  const source = workspaceId?.trim() ? resolveWorkspaceFilePath(path, workspaceId).path : path
+  const source = workspaceId?.trim() ? (await resolveWorkspaceFilePath(path, workspaceId)).path : path
   const [base] = basename(source).split('.')
   const target = join(dirname(source), `${base}_16000.wav`)
   await convertToWav(source, target).catch(logged('音频转换失败:'))

@@ -120,7 +120,7 @@ async function copyDocuments({ workspaceId, path }: WorkspaceRecord, folder: str
 
 async function copyDocument(record: LibraryFileRecord, workspaceId: string, folder: string, owners: Owners) {
   if (!record.path.trim()) return `File path is empty: ${record.fileId}`
-  const source = resolveWorkspaceFilePath(record.path.trim(), workspaceId).path
+  const { path: source } = await resolveWorkspaceFilePath(record.path.trim(), workspaceId)
   if (!(await pathExists(source))) return `File not found: ${source}`
   const { plain, withId } = documentNames(record)
   const keepsName =

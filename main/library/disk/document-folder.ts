@@ -12,7 +12,7 @@ import { noteUnlisted } from './unlisted-documents'
 export async function makeDocumentFolder(library: string, kind: string, id: string) {
   if (!isPlainName(kind) || !isPlainName(id)) throw new Error(`"${kind}/${id}" is no place for a document`)
   const folder = join(library, kind, id)
-  requireInLibrary(library, folder)
+  await requireInLibrary(library, folder)
   const forget = noteUnlisted(library, kind, id)
   let isNew = false
   try {

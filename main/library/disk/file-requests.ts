@@ -2,11 +2,18 @@
 // current or the given library.
 import { readFile, rm } from 'node:fs/promises'
 import type { DocumentPlace } from '../../../bridge/records'
-import { appLogger, ensureFolder, type Handlers, inside, pathExists, replaceFile, settled } from '../../host'
+import { appLogger, ensureFolder, type Handlers, inside, pathExists, settled } from '../../host'
 import { loadDocuments } from '../documents'
 import { readWorkspaces } from '../workspaces/workspace-list'
 import { eraseFolder } from './erase'
-import { getLibraryPath, requireAbsolute, resolveInputPath, resolveWorkspaceFilePath } from './files'
+import {
+  documentToWrite,
+  getLibraryPath,
+  replaceInLibrary,
+  requireAbsolute,
+  resolveInputPath,
+  resolveWorkspaceFilePath,
+} from './files'
 import { readInLibrary } from './library-presence'
 
 export const fileRequests = {
@@ -30,15 +37,15 @@ export const fileRequests = {
   },
   'file.updateTxt': async (path, text) => {
     if (typeof text !== 'string') throw new TypeError('A text was expected')
-    const { path: file } = resolveWorkspaceFilePath(path)
-    await replaceFile(file, text)
-    return file
+    const document = documentToWrite(path)
+    await replaceInLibrary(document, () => text)
+    return document.file
   },
   'file.updatePDFFile': async (bytes, path) => {
     if (!(bytes?.length > 0)) throw new TypeError('The document has no content')
-    await replaceFile(resolveWorkspaceFilePath(path).path, bytes)
+    await replaceInLibrary(documentToWrite(path), () => bytes)
   },
-  'file.readDocx': ({ path, workspaceId }) => readBytes(resolveInputPath(path, workspaceId)),
+  'file.readDocx': async ({ path, workspaceId }) => readBytes(await resolveInputPath(path, workspaceId)),
   'file.readFileUint8': (path, isAbsolutePath, workspaceId) =>
     isAbsolutePath ? readBytes(path && requireAbsolute(path)) : readLibraryFile(path, workspaceId),
   'file.readFile': async (path, encoding, isAbsolutePath) => {
@@ -61,7 +68,7 @@ export const fileRequests = {
 
 async function readLibraryFile(path: string, workspaceId?: string): Promise<Buffer | null> {
   if (!path || !inside(getLibraryPath(workspaceId), path)) return null
-  const place = resolveWorkspaceFilePath(path, workspaceId)
+  const place = await resolveWorkspaceFilePath(path, workspaceId)
   return readInLibrary(place.dataDest, () => readBytes(place.path))
 }
 
@@ -75,6 +82,6 @@ async function readBytes(path: string): Promise<Buffer | null> {
 }
 
 async function readText({ path, workspaceId }: DocumentPlace): Promise<string> {
-  const pages = await loadDocuments(resolveInputPath(path, workspaceId))
+  const pages = await loadDocuments(await resolveInputPath(path, workspaceId))
   return pages.map((page) => page.pageContent).join('\n')
 }

@@ -20,16 +20,16 @@ const list = (...paths: string[]) =>
     paths.map((path) => ({ fileId: path, path }) as LibraryFileRecord),
   )
 
-test('a record is found in its own library, else in the current one', () => {
+test('a record is found in its own library, else in the current one', async () => {
   const [one, two] = [join(place.root, 'One.library'), join(place.root, 'Two.library')]
   writeWorkspaces({ one, two })
-  expect(resolveWorkspaceFilePath('/pdf/a/a.pdf')).toEqual({
+  expect(await resolveWorkspaceFilePath('/pdf/a/a.pdf')).toEqual({
     path: join(one, 'pdf/a/a.pdf'),
     dirPath: join(one, 'pdf/a'),
     dataDest: one,
   })
-  expect(resolveWorkspaceFilePath('/a.pdf', 'two').path).toBe(join(two, 'a.pdf'))
-  expect(resolveWorkspaceFilePath('/a.pdf', 'never listed').path).toBe(join(one, 'a.pdf'))
+  expect(await resolveWorkspaceFilePath('/a.pdf', 'two')).toMatchObject({ path: join(two, 'a.pdf') })
+  expect(await resolveWorkspaceFilePath('/a.pdf', 'never listed')).toMatchObject({ path: join(one, 'a.pdf') })
 })
 
 /**
@@ -85,7 +85,7 @@ test.each([
 test('documents in the root have side files of their own, and still read those that they once shared', async () => {
   put('a.pdf', 'b.pdf', 'translates.json', 'conversations.json')
   expect(await readSideFile('/a.pdf', 'translates.json')).toEqual(['stored'])
-  writeFileSync(sideFile('/a.pdf', 'translates.json'), '["mine"]')
+  writeFileSync(await sideFile('/a.pdf', 'translates.json'), '["mine"]')
   expect(await readSideFile('/a.pdf', 'translates.json')).toEqual(['mine'])
   expect(await readSideFile('/b.pdf', 'translates.json')).toEqual(['stored'])
   expect(await readSideFile('/a.pdf', 'conversations.json')).toBeNull() // This file is the library's own list.

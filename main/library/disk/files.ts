@@ -1,6 +1,5 @@
 // Finds the documents of a library, their classes and the index that lists them. Paths come from records that were
 // synced, imported or sent by the window, so none of them may lead out of its library, not even through a link.
-import { existsSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import type { Classify, LibraryFileRecord } from '../../../bridge/records'
 import {
@@ -8,9 +7,12 @@ import {
   getWorkspaceLibraryPath,
   inside,
   loadCachedJson,
+  type Produce,
+  pathExists,
   readCachedJson,
   readJson,
   reallyLiesIn,
+  replaceFile,
 } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import { changeShared, saveShared } from '../lists/shared-files'
@@ -60,20 +62,62 @@ export interface WorkspaceFilePath {
 }
 
 /** Throws for a path that is empty or leads out of the library. */
-export function resolveWorkspaceFilePath(relativePath: string, workspaceId?: string): WorkspaceFilePath {
-  const place = placeOf(relativePath, workspaceId)
-  if (!place) throw new Error(`"${relativePath}" is no path inside the library`)
-  requireInLibrary(place.dataDest, place.path)
+export async function resolveWorkspaceFilePath(
+  relativePath: string,
+  workspaceId?: string,
+): Promise<WorkspaceFilePath> {
+  const place = requirePlace(relativePath, workspaceId)
+  await requireInLibrary(place.dataDest, place.path)
   return place
 }
 
 /** Like `resolveWorkspaceFilePath`, but returns undefined instead of throwing. Readers treat this as a missing file. */
-export function findWorkspaceFilePath(
+export async function findWorkspaceFilePath(
   relativePath: string,
   workspaceId?: string,
-): WorkspaceFilePath | undefined {
+): Promise<WorkspaceFilePath | undefined> {
   const place = placeOf(relativePath, workspaceId)
-  return place && reallyLiesIn(place.dataDest, place.path) ? place : undefined
+  return place && (await reallyLiesIn(place.dataDest, place.path)) ? place : undefined
+}
+
+/**
+ * A file of the library to write or remove. This has to be queued before anything is awaited, so that it happens in the
+ * order in which the window asks for it. Therefore the place is checked only when its turn has come.
+ */
+export interface WriteTarget {
+  library: string
+  file: string
+  /** Throws when a link leads out of the library. */
+  requireInside(): Promise<void>
+}
+
+/** Throws for a path that is empty or leads out of the library without a link. */
+export function documentToWrite(recordPath: string, workspaceId?: string): WriteTarget {
+  const { path: file, dataDest: library } = requirePlace(recordPath, workspaceId)
+  return { library, file, requireInside: () => requireInLibrary(library, file) }
+}
+
+/** Like `documentToWrite`, for a file that `sideFile` returns. */
+export function sideFileToWrite(recordPath: string, name: string, workspaceId?: string): WriteTarget {
+  const document = documentToWrite(recordPath, workspaceId)
+  const { library } = document
+  const file = sideFileIn(library, document.file, name)
+  const requireInside = async () => {
+    await Promise.all([document.requireInside(), requireInLibrary(library, file)])
+  }
+  return { library, file, requireInside }
+}
+
+export const replaceInLibrary = ({ file, requireInside }: WriteTarget, produce: Produce): Promise<void> =>
+  replaceFile(file, async () => {
+    await requireInside()
+    return produce()
+  })
+
+function requirePlace(relativePath: string, workspaceId?: string): WorkspaceFilePath {
+  const place = placeOf(relativePath, workspaceId)
+  if (!place) throw new Error(`"${relativePath}" is no path inside the library`)
+  return place
 }
 
 function placeOf(relativePath: string, workspaceId?: string): WorkspaceFilePath | undefined {
@@ -86,10 +130,10 @@ function placeOf(relativePath: string, workspaceId?: string): WorkspaceFilePath 
  * Returns an absolute path that exists as it is, and resolves any other in the library. Returns "" for an empty path
  * and for one that leads out of the library.
  */
-export function resolveInputPath(text: string, workspaceId?: string): string {
+export async function resolveInputPath(text: string, workspaceId?: string): Promise<string> {
   const path = text.trim()
-  if (!path || (isAbsolute(path) && existsSync(path))) return path
-  return findWorkspaceFilePath(path, workspaceId)?.path ?? ''
+  if (!path || (isAbsolute(path) && (await pathExists(path)))) return path
+  return (await findWorkspaceFilePath(path, workspaceId))?.path ?? ''
 }
 
 /** Returns the path. Only the few requests that may name places outside every library use this check. */
@@ -162,10 +206,9 @@ export async function readLibraryList<T>(library: string, name: string): Promise
  * The file beside a document that holds its annotations, chats and the like. Documents in the library's root share
  * their folder with each other and with the library's own lists, so their side files begin with the document's name.
  */
-export function sideFile(recordPath: string, name: string, workspaceId?: string): string {
-  const { path, dataDest } = resolveWorkspaceFilePath(recordPath, workspaceId)
-  const file = sideFileIn(dataDest, path, name)
-  requireInLibrary(dataDest, file)
+export async function sideFile(recordPath: string, name: string, workspaceId?: string): Promise<string> {
+  const { file, requireInside } = sideFileToWrite(recordPath, name, workspaceId)
+  await requireInside()
   return file
 }
 
@@ -203,15 +246,19 @@ export async function readSideFile<T>(
   name: string,
   workspaceId?: string,
 ): Promise<T | null> {
-  const place = findWorkspaceFilePath(recordPath, workspaceId)
+  const place = placeOf(recordPath, workspaceId)
   if (!place) return null
-  const own = sideFile(recordPath, name, workspaceId)
+  const own = sideFileIn(place.dataDest, place.path, name)
+  if (!(await reallyLiesIn(place.dataDest, place.path))) return null
+  await requireInLibrary(place.dataDest, own)
   // Older versions kept the side files of documents in the root here.
   const shared = join(place.dirPath, name)
   const content = await readInLibrary(place.dataDest, async () => {
     const stored = await readJson<T | null>(own, null)
     const mayBeShared = stored === null && own !== shared && !isLibraryList(name)
-    return mayBeShared && reallyLiesIn(place.dataDest, shared) ? readJson<T | null>(shared, null) : stored
+    return mayBeShared && (await reallyLiesIn(place.dataDest, shared))
+      ? readJson<T | null>(shared, null)
+      : stored
   })
   const schema = sideFileSchema(recordPath, name)
   return schema && content !== null ? ((await usableRecords(own, content, schema)) as T) : content

@@ -28,14 +28,14 @@ const listsOf = (library: string) => Object.keys(libraryLists).map((name) => joi
  * Throws when a link in the library makes the path lead out of it. Whoever made the library could otherwise have the
  * user's other files changed. The library itself may lie behind a link.
  */
-export function requireInLibrary(library: string, path: string) {
-  if (!reallyLiesIn(library, path)) throw new CodedError('linkLeavesLibrary', { path })
+export async function requireInLibrary(library: string, path: string): Promise<void> {
+  if (!(await reallyLiesIn(library, path))) throw new CodedError('linkLeavesLibrary', { path })
 }
 
 /** Creates a folder and its parents, but never the library itself, which may lie on an unplugged drive. */
 export async function ensureFolderIn(library: string, folder: string): Promise<void> {
   await requireLibraryFolder(library)
-  requireInLibrary(library, folder)
+  await requireInLibrary(library, folder)
   await ensureFolder(folder)
 }
 

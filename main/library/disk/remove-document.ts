@@ -32,7 +32,7 @@ export async function removeDocument(
 ): Promise<void> {
   const file = typeof path === 'string' ? inside(library, path) : undefined
   if (!file) throw new Error(`"${path}" is no path inside the library`)
-  requireInLibrary(library, dirname(file)) // The document itself may be a link, which is deleted alone.
+  await requireInLibrary(library, dirname(file)) // The document itself may be a link, which is deleted alone.
   const document = relative(library, file)
   if (isLibraryList(document)) throw new Error(`"${path}" is no document`)
   const index = await readFileIndexIn(library)
@@ -80,7 +80,7 @@ async function removeOwnSideFiles(folder: string, document: string) {
 async function removePictures(library: string, fileId: string, index: FileIndex) {
   const isPlainName = basename(fileId) === fileId && !fileId.startsWith('.')
   const pictures = join('note', fileId)
-  const mayExist = isPlainName && reallyLiesIn(library, join(library, 'note'))
+  const mayExist = isPlainName && (await reallyLiesIn(library, join(library, 'note')))
   if (!mayExist || !(await pathExists(join(library, pictures)))) return
   if (!index.some((listed) => listed.fileId === fileId)) await removeInside(library, pictures)
 }

@@ -28,7 +28,7 @@ export class ReplacedFiles {
       const path = inside(join(this.root, REPLACED_FOLDER, toFolderName(time)), relativePath)
       if (!path) throw new Error(`"${relativePath}" is no path inside "${this.root}"`)
       if (await pathExists(path)) continue
-      requireInLibrary(this.root, path)
+      await requireInLibrary(this.root, path)
       await this.ensureParent(dirname(path))
       return path
     }

@@ -17,14 +17,14 @@ const unpacking = new Mutex()
 
 export const epubRequests: RequestGroup = ({ platform: { dialogs } }) => ({
   'file.epubParse': async (path) => {
-    const book = resolveWorkspaceFilePath(path)
+    const book = await resolveWorkspaceFilePath(path)
     if (isInOwnFolder(book)) await unpackBeside(book)
     return parseEpub(book.path)
   },
 
   'file.exportEpub': async ({ path, name, workspaceId }, chapters) => {
     try {
-      const book = resolveWorkspaceFilePath(path, workspaceId)
+      const book = await resolveWorkspaceFilePath(path, workspaceId)
       const target = await dialogs.save({
         title: hostText('exportEpub'),
         defaultPath: `${sanitizeFileName(name.replace(/\.epub$/i, ''))}.epub`,

@@ -40,7 +40,9 @@ async function exportFile(
   defaultPath?: string,
 ): Promise<ExportResult> {
   const source =
-    isAbsolute(path) && (await pathExists(path)) ? path : findWorkspaceFilePath(path, workspaceId)?.path
+    isAbsolute(path) && (await pathExists(path))
+      ? path
+      : (await findWorkspaceFilePath(path, workspaceId))?.path
   if (!source || !(await pathExists(source))) throw new CodedError('sourceFileMissing', {})
   const extension = extname(source).toLowerCase()
   const target = await dialogs.save({

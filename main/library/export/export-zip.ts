@@ -39,7 +39,7 @@ const toFailure = (logText: string) => (error: unknown) => {
 
 async function zipMarkdownBundle(dialogs: Dialogs, bundle: MarkdownExportBundle): Promise<ExportResult> {
   const { usedImages, imageDirectory = '', workspaceId } = bundle
-  const folder = resolveInputPath(imageDirectory, workspaceId)
+  const folder = await resolveInputPath(imageDirectory, workspaceId)
   const isWhole = !usedImages?.length && (await pathExists(folder))
   return saveMarkdownZip(
     dialogs,
@@ -77,11 +77,11 @@ async function exportFolderZip(dialogs: Dialogs, options: WorkspaceFolderZipOpti
 /** Returns an empty list when the file is missing. */
 async function toZipEntries(name: string, entry: FolderZipEntry): Promise<ZipEntry[]> {
   if (entry.type !== 'markdown') {
-    const file = resolveInputPath(entry.sourcePath, entry.workspaceId)
+    const file = await resolveInputPath(entry.sourcePath, entry.workspaceId)
     return (await pathExists(file)) ? [{ name, file }] : []
   }
   const { markdown = '', imageDirectory = '', imageTargetDir = 'images', usedImages, workspaceId } = entry
-  const pictures = await listPictures(resolveInputPath(imageDirectory, workspaceId), usedImages)
+  const pictures = await listPictures(await resolveInputPath(imageDirectory, workspaceId), usedImages)
   return [
     { name, content: markdown },
     ...movedInto(posix.join(posix.dirname(name), imageTargetDir), pictures),

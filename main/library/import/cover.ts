@@ -21,7 +21,7 @@ async function saveFileCover(path: string, dataUrl: string, workspaceId?: string
   try {
     const library = getLibraryPath(workspaceId)
     await access(library)
-    const cover = await savePicture(parseDataUrl(dataUrl), sideFile(path, 'cover', workspaceId))
+    const cover = await savePicture(parseDataUrl(dataUrl), await sideFile(path, 'cover', workspaceId))
     return toLibraryRelative(library, cover)
   } catch (error) {
     appLogger.warn('Failed to save a cover:', error)

@@ -83,7 +83,7 @@ const KEPT_MS = 24 * 60 * 60 * 1000 // All imports from an archive have ended by
 /** `folder` is relative to the library. */
 async function removeOldArchives(library: string, folder: string): Promise<void> {
   try {
-    requireInLibrary(library, join(library, folder))
+    await requireInLibrary(library, join(library, folder))
     const old: string[] = []
     for (const name of await readdir(join(library, folder)).catch(() => [])) {
       const { mtimeMs } = await lstat(join(library, folder, name))

@@ -76,13 +76,13 @@ interface SaveOptions {
   indent?: 0 | 2
   /** The version on which the changes were made, when the window has read the file again since then. */
   base?: unknown
-  /** Runs before the file on the disk is compared with the known version. */
+  /** Runs before the file is locked and compared with the known version. If it throws, nothing is written. */
   prepare?(): Promise<void>
 }
 
 /** Stores what the window sends, together with what others have stored since it read the file. */
 export async function saveShared(shared: SharedFile, content: unknown, options: SaveOptions = {}) {
-  const { base } = options
+  const { base, prepare } = options
   const file = join(shared.library, shared.path)
   const merge = () => {
     if (base !== undefined) {
@@ -92,7 +92,7 @@ export async function saveShared(shared: SharedFile, content: unknown, options: 
     return mergeForSave(shared, content, options)
   }
   // Earlier saves were made on another version, and later ones rely on this one, so none may take its place.
-  await replaceShared(file, merge, { replaceable: base === undefined })
+  await replaceShared(file, merge, { replaceable: base === undefined, prepare })
   await noteUse(shared)
 }
 
@@ -116,7 +116,8 @@ export async function saveSharedTogether(
   const files = paths.map((path) => join(library, path))
   await replaceSharedTogether(files, async () => {
     const writes: SharedWrite[] = []
-    for (const { path, content, isInterim, ...options } of await orderSaves()) {
+    for (const { path, content, isInterim, prepare, ...options } of await orderSaves()) {
+      await prepare?.()
       const write = isInterim
         ? { content: jsonSlices(content, 0), onWritten() {} }
         : await mergeForSave({ library, path }, content, options)
@@ -155,7 +156,6 @@ async function mergeForSave(
   options: SaveOptions,
 ): Promise<SharedContent> {
   const file = join(shared.library, shared.path)
-  await options.prepare?.()
   const stamp = await stampOfFile(file)
   const known = knownFiles.get(file)
   requireKnownList(shared, known, stamp)
@@ -169,9 +169,9 @@ async function mergeForSave(
 export const readKnown = async ({ library, path }: SharedFile): Promise<unknown> =>
   knownFiles.get(join(library, path))?.content.read()
 
-export function removeShared({ library, path }: SharedFile): Promise<void> {
+export function removeShared({ library, path }: SharedFile, prepare?: SaveOptions['prepare']): Promise<void> {
   knownFiles.delete(join(library, path))
-  return removeFile(join(library, path))
+  return removeFile(join(library, path), prepare)
 }
 
 /**
@@ -188,6 +188,7 @@ export async function changeShared<T>(
   shared: SharedFile,
   load: () => Promise<T>,
   change: (content: T) => T | Promise<T>,
+  prepare?: SaveOptions['prepare'],
 ): Promise<T> {
   const file = join(shared.library, shared.path)
   let changed: T | undefined
@@ -202,7 +203,7 @@ export async function changeShared<T>(
       onWritten: () => known && events.emit('change', shared.library),
     }
   }
-  await replaceShared(file, loadAndChange, { replaceable: false })
+  await replaceShared(file, loadAndChange, { replaceable: false, prepare })
   return changed as T
 }
 

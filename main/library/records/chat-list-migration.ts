@@ -15,12 +15,12 @@ export async function migrateLegacyChatList() {
   const library = await currentLibrary()
   const legacy = join(library, 'chatList.json')
   if (!(await pathExists(legacy))) return { migrated: false, globalCount: 0, fileCount: 0 }
-  const { global, documents } = sortByTarget(await readJson<unknown>(legacy, []))
+  const { global, documents } = await sortByTarget(await readJson<unknown>(legacy, []))
   await mergeInto(join(library, FILE), global)
   for (const { place, conversations } of documents) {
-    const { dataDest, dirPath } = resolveWorkspaceFilePath(place.path, place.workspaceId)
+    const { dataDest, dirPath } = await resolveWorkspaceFilePath(place.path, place.workspaceId)
     await ensureFolderIn(dataDest, dirPath)
-    await mergeInto(sideFile(place.path, FILE, place.workspaceId), conversations)
+    await mergeInto(await sideFile(place.path, FILE, place.workspaceId), conversations)
   }
   await rm(legacy)
   return { migrated: true, globalCount: global.length, fileCount: documents.length }
@@ -31,12 +31,12 @@ interface DocumentChats {
   conversations: Conversation[]
 }
 
-function sortByTarget(list: unknown): { global: Conversation[]; documents: DocumentChats[] } {
+async function sortByTarget(list: unknown): Promise<{ global: Conversation[]; documents: DocumentChats[] }> {
   const global: Conversation[] = []
   const documents = new Map<string, DocumentChats>()
   for (const conversation of (Array.isArray(list) ? list : []).map(normalizeLegacyConversation)) {
     if (!conversation) continue
-    const place = resolveLegacyChatTarget(conversation)
+    const place = await resolveLegacyChatTarget(conversation)
     if (!place) {
       global.push(conversation)
       continue
@@ -71,14 +71,17 @@ function normalizeLegacyConversation(entry: OpenRecord | null): LegacyConversati
  * Returns the document that a conversation is about, or undefined when there is none or its path leads out of the
  * library.
  */
-function resolveLegacyChatTarget({ fileId, contexts }: LegacyConversation): DocumentPlace | undefined {
+async function resolveLegacyChatTarget({
+  fileId,
+  contexts,
+}: LegacyConversation): Promise<DocumentPlace | undefined> {
   if (!fileId) return undefined
   const withPath = contexts.filter((context) => trimmed(context?.path))
   const context = withPath.find((one) => trimmed(one.fileId) === fileId) ?? withPath[0]
   if (!context) return undefined
   const workspaceId = trimmed(context.workspaceId) || undefined
   const path = String(context.path)
-  return findWorkspaceFilePath(path, workspaceId) && { path, workspaceId }
+  return (await findWorkspaceFilePath(path, workspaceId)) && { path, workspaceId }
 }
 
 const trimmed = (value: unknown): string =>

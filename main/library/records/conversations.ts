@@ -1,5 +1,5 @@
 // Chats about the library as a whole lie in its root, those about one document beside that document.
-import { join, relative } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import type { Conversation, DocumentPlace, OpenRecord } from '../../../bridge/records'
 import { type Handlers, readJson } from '../../host'
 import {
@@ -7,8 +7,7 @@ import {
   findWorkspaceFilePath,
   getLibraryPath,
   readSideFile,
-  resolveWorkspaceFilePath,
-  sideFile,
+  sideFileToWrite,
 } from '../disk/files'
 import { readInLibrary } from '../disk/library-presence'
 import { withOwnAttachments, withWithheldPaths } from '../foreign/attached-files'
@@ -25,7 +24,7 @@ export const conversationRequests = {
   'conversation.saveGlobalConversations': (list, base) =>
     writeList(LIST, withWithheldPaths(getLibraryPath(), requireList(list)), undefined, base),
   'conversation.getFileConversations': async (path, workspaceId) => {
-    if (!findWorkspaceFilePath(path, workspaceId)) return []
+    if (!(await findWorkspaceFilePath(path, workspaceId))) return []
     const read = () => readSideFile<Conversation[]>(path, LIST, workspaceId)
     const chats = (await readShared(sharedList(path, workspaceId), read)) ?? []
     return withOwnAttachments(getLibraryPath(workspaceId), chats)
@@ -40,10 +39,13 @@ async function saveFileConversations(
   list: Conversation[],
   base?: Conversation[],
 ) {
-  const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
-  const prepare = () => ensureFolderIn(dataDest, dirPath)
-  const chats = withWithheldPaths(getLibraryPath(workspaceId), requireList(list))
-  await saveShared(sharedList(path, workspaceId), chats, { prepare, base })
+  const { library, file, requireInside } = sideFileToWrite(path, LIST, workspaceId)
+  const prepare = async () => {
+    await requireInside()
+    await ensureFolderIn(library, dirname(file))
+  }
+  const chats = withWithheldPaths(library, requireList(list))
+  await saveShared({ library, path: relative(library, file) }, chats, { prepare, base })
 }
 
 /** A chat with the list that holds it. Copies of a library have chats with the same ids. */
@@ -55,8 +57,8 @@ export interface StoredChat {
 }
 
 /** Returns where a chat is stored: beside the document, or with the chats of the current library. */
-export function storedChatOf(chatId: string, document?: DocumentPlace): StoredChat {
-  const isInLibrary = document && findWorkspaceFilePath(document.path, document.workspaceId)
+export async function storedChatOf(chatId: string, document?: DocumentPlace): Promise<StoredChat> {
+  const isInLibrary = document && (await findWorkspaceFilePath(document.path, document.workspaceId))
   const list = isInLibrary
     ? sharedList(document.path, document.workspaceId)
     : { library: getLibraryPath(), path: LIST }
@@ -80,6 +82,6 @@ export async function readMessageIds({
 }
 
 function sharedList(documentPath: string, workspaceId?: string) {
-  const library = getLibraryPath(workspaceId)
-  return { library, path: relative(library, sideFile(documentPath, LIST, workspaceId)) }
+  const { library, file } = sideFileToWrite(documentPath, LIST, workspaceId)
+  return { library, path: relative(library, file) }
 }

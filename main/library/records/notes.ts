@@ -48,7 +48,7 @@ async function deletePicture(path: string, workspaceId?: string): Promise<boolea
   const picture = inside(library, path)
   if (!picture || !isStrictlyInside(pictureFolder(workspaceId), picture))
     throw new Error(`"${path}" is no picture of a note`)
-  requireInLibrary(library, dirname(picture))
+  await requireInLibrary(library, dirname(picture))
   if (!(await pathExists(picture))) return false
   await rm(picture) // Throws for a folder.
   return true

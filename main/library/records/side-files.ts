@@ -10,6 +10,7 @@ import {
   entryOf,
   getAppPaths,
   type Handlers,
+  jsonSlices,
   loadJson,
   pathExists,
   readJson,
@@ -17,16 +18,18 @@ import {
   removeInside,
   replaceFile,
   requireName,
-  writeJson,
 } from '../../host'
 import {
   ensureFolderIn,
   findWorkspaceFilePath,
   getLibraryPath,
   readSideFile,
+  replaceInLibrary,
   requireAbsolute,
   resolveWorkspaceFilePath,
   sideFile,
+  sideFileToWrite,
+  type WriteTarget,
 } from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
 import { readInLibrary, requireLibraryFolder, writtenInLibrary } from '../disk/library-presence'
@@ -69,15 +72,21 @@ export const sideFileRequests = {
 
   'file.saveExtFile': async (path, { fileName, ext, data }, isAbsolutePath) => {
     if (typeof data !== 'string') throw new TypeError('Only text can be saved in this way')
-    await replaceFile(isAbsolutePath ? requireAbsolute(path) : sideFile(path, partName(fileName, ext)), data)
+    if (isAbsolutePath) await replaceFile(requireAbsolute(path), data)
+    else await replaceInLibrary(sideFileToWrite(path, partName(fileName, ext)), () => data)
   },
   'file.copyExtFileFromPath': copyBeside,
   'file.copyFile': copyIntoSubFolder,
   'file.deletePluginTranslate': removeTranslation,
 } satisfies Handlers
 
-const write = async (path: string, name: string, content: unknown, workspaceId?: string): Promise<void> =>
-  writtenInLibrary(getLibraryPath(workspaceId), writeJson(sideFile(path, name, workspaceId), content))
+async function write(path: string, name: string, content: unknown, workspaceId?: string): Promise<void> {
+  const target = sideFileToWrite(path, name, workspaceId)
+  await writtenInLibrary(
+    target.library,
+    replaceInLibrary(target, () => jsonSlices(content, 0)),
+  )
+}
 
 /** Merges the content with what others have stored since the window read the file. */
 async function writeShared(
@@ -87,23 +96,23 @@ async function writeShared(
   workspaceId?: string,
   base?: unknown,
 ) {
-  const library = getLibraryPath(workspaceId)
-  const shared = { library, path: relative(library, sideFile(path, name, workspaceId)) }
-  await writtenInLibrary(library, saveShared(shared, content, { base }))
+  const { library, file, requireInside } = sideFileToWrite(path, name, workspaceId)
+  const shared = { library, path: relative(library, file) }
+  await writtenInLibrary(library, saveShared(shared, content, { base, prepare: requireInside }))
 }
 
 /** Reads, adds and writes in one step. Throws, and writes nothing, when the stored translations are damaged. */
 async function addTranslates(pairs: Pair[], { path, workspaceId }: DocumentPlace): Promise<void> {
-  const library = getLibraryPath(workspaceId)
-  const file = sideFile(path, TRANSLATES, workspaceId)
+  const { library, file, requireInside } = sideFileToWrite(path, TRANSLATES, workspaceId)
   // Older versions kept the translations of documents in the library's root here.
   const old = join(dirname(file), TRANSLATES)
   const load = () => loadJson<unknown>(file, null)
-  const adding = changeShared({ library, path: relative(library, file) }, load, async (own) => {
+  const add = async (own: unknown) => {
     const stored = own ?? (old === file ? null : await readJson(old, null))
     return [...new Map([...pairsOf(stored), ...pairs])]
-  })
-  await writtenInLibrary(library, adding)
+  }
+  const shared = { library, path: relative(library, file) }
+  await writtenInLibrary(library, changeShared(shared, load, add, requireInside))
 }
 
 type Pair = [key: string, entry: unknown]
@@ -124,19 +133,20 @@ async function saveParts(target: string, parts: DataPart | DataPart[], workspace
   const isList = Array.isArray(parts)
   const library = getLibraryPath(workspaceId)
   const files = (isList ? parts : [parts]).map(({ fileName, ext, contents, base }) => ({
-    path: partPath(target, partName(fileName, ext), workspaceId),
+    part: partToWrite(target, partName(fileName, ext), workspaceId),
     contents,
     base,
   }))
   // All writes are queued before any is awaited, so that a later save of the same name can't be overtaken.
-  const writes = files.map(({ path, contents, base }) => {
-    const shared = { library, path: relative(library, path) }
+  const writes = files.map(({ part, contents, base }) => {
+    const { file, requireInside: prepare } = part
+    const shared = { library, path: relative(library, file) }
     const isShared = isSharedPart(shared.path)
-    if (!contents) return isShared ? removeShared(shared) : removeFile(path)
-    if (isShared && typeof contents !== 'string')
-      return saveShared(shared, contents, { indent: isList ? 0 : 2, base })
-    if (!isList) return writeJson(path, contents, 2)
-    return typeof contents === 'string' ? replaceFile(path, contents) : writeJson(path, contents)
+    if (!contents) return isShared ? removeShared(shared, prepare) : removeFile(file, prepare)
+    const isText = typeof contents === 'string'
+    const indent = isList ? 0 : 2
+    if (isShared && !isText) return saveShared(shared, contents, { indent, base, prepare })
+    return replaceInLibrary(part, () => (isList && isText ? contents : jsonSlices(contents, indent)))
   })
   await writtenInLibrary(library, Promise.all(writes))
   // Removing a missing file succeeds, but if the library itself is missing, the file would return with its drive.
@@ -170,16 +180,17 @@ async function readParts(
 }
 
 /** Only the reader who sends the part back changed may alter what the host takes for the version in the window. */
-function readDocumentPart(
+async function readDocumentPart(
   document: string,
   file: string,
   workspaceId: string | undefined,
   isForEditing: boolean,
 ): Promise<unknown> {
   const read = () => readSideFile(document, file, workspaceId)
-  if (!isForEditing || !isSharedPart(file) || !findWorkspaceFilePath(document, workspaceId)) return read()
-  const library = getLibraryPath(workspaceId)
-  return readShared({ library, path: relative(library, sideFile(document, file, workspaceId)) }, read)
+  if (!isForEditing || !isSharedPart(file) || !(await findWorkspaceFilePath(document, workspaceId)))
+    return read()
+  const { library, file: path } = sideFileToWrite(document, file, workspaceId)
+  return readShared({ library, path: relative(library, path) }, read)
 }
 
 function readRootPart(folder: string, file: string, library: string): Promise<unknown> {
@@ -190,28 +201,29 @@ function readRootPart(folder: string, file: string, library: string): Promise<un
 
 const partName = (name: string, extension?: string) => `${requireName(name)}.${extension || 'json'}`
 
-const partPath = (target: string, file: string, workspaceId?: string) =>
-  isDocument(target)
-    ? sideFile(target, file, workspaceId)
-    : entryOf(folderOf(target, getLibraryPath(workspaceId)), file)
+function partToWrite(target: string, name: string, workspaceId?: string): WriteTarget {
+  if (isDocument(target)) return sideFileToWrite(target, name, workspaceId)
+  const library = getLibraryPath(workspaceId)
+  return { library, file: entryOf(folderOf(target, library), name), requireInside: async () => {} }
+}
 
 /** Other targets name one of the host's folders, or a list in the library's root. */
 const isDocument = (target: string) => /[\\/]/.test(target)
 
 function folderOf(target: string, library: string): string {
-  const { basePath: _, ...folders } = getAppPaths()
-  return Object.hasOwn(folders, target) ? folders[target as AppFolder].path : library
+  const folders = getAppPaths()
+  const isFolder = target !== 'basePath' && Object.hasOwn(folders, target)
+  return isFolder ? folders[target as AppFolder].path : library
 }
 
 /** The file of a panel without a glossary is removed. */
 async function savePanel(path: string, name: string, state: PanelState, workspaceId?: string): Promise<void> {
-  const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
-  const file = sideFile(path, name, workspaceId)
+  const target = sideFileToWrite(path, name, workspaceId)
   const glossaryDraft = String(state.glossaryDraft ?? '').trim()
-  if (!glossaryDraft) return removeFile(file)
+  if (!glossaryDraft) return removeFile(target.file, target.requireInside)
   const { enabled = true, updatedAt = Date.now() } = state
-  await replaceFile(file, async () => {
-    await ensureFolderIn(dataDest, dirPath)
+  await replaceInLibrary(target, async () => {
+    await ensureFolderIn(target.library, dirname(target.file))
     return JSON.stringify({ glossaryDraft, enabled, updatedAt }, null, 2)
   })
 }
@@ -234,14 +246,14 @@ interface OutsideFile {
 
 async function copyBeside(path: string, { sourcePath, fileName, ext }: OutsideFile, isAbsolutePath = false) {
   if (!sourcePath || !(await pathExists(sourcePath))) throw new Error('Source file not found')
-  const target = isAbsolutePath ? requireAbsolute(path) : sideFile(path, partName(fileName, ext))
+  const target = isAbsolutePath ? requireAbsolute(path) : await sideFile(path, partName(fileName, ext))
   if (isAbsolutePath) await ensureFolder(dirname(target))
   else await ensureFolderIn(getLibraryPath(), dirname(target))
   await copyFileWithProgress(sourcePath, target, { overwrite: true })
 }
 
 async function copyIntoSubFolder(sources: string[], { path, workspaceId }: DocumentPlace, name: string) {
-  const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
+  const { dataDest, dirPath } = await resolveWorkspaceFilePath(path, workspaceId)
   const folder = entryOf(dirPath, name)
   try {
     await ensureFolderIn(dataDest, folder)
@@ -256,7 +268,7 @@ async function copyIntoSubFolder(sources: string[], { path, workspaceId }: Docum
 }
 
 async function removeTranslation({ path, workspaceId }: DocumentPlace, translateId: string): Promise<void> {
-  const { dataDest, dirPath } = resolveWorkspaceFilePath(path, workspaceId)
+  const { dataDest, dirPath } = await resolveWorkspaceFilePath(path, workspaceId)
   const folder = entryOf(dirPath, translateId)
   if (!(await pathExists(folder))) return
   const isTaken = dirPath === dataDest && (await isLibraryFolder(translateId, workspaceId))

@@ -21,8 +21,7 @@ export const wikiRequests = {
     const id = toId(wikiId)
     if (!id) return
     const library = getLibraryPath()
-    requireInLibrary(library, wikiFolder(library))
-    await removeFile(wikiFile(id))
+    await removeFile(wikiFile(id), () => requireInLibrary(library, wikiFolder(library)))
     // Removing a missing file succeeds, but if the library itself is missing, the wiki would return with its drive.
     await requireLibraryFolder(library)
   },

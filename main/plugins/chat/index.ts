@@ -65,11 +65,13 @@ async function chatOptions(request: PluginChatRequest, signal: AbortSignal): Pro
   const { query, modelName, prompt, historyMessages, contexts, fileList, temperature, config } = request
   if (!query) throw new Error('No user message found in the conversation')
   if (!modelName) throw new Error('No model name foun, please set the model name in the settings')
-  const files = (fileList ?? []).map(({ path, workspaceId, name, fileId }) => ({
-    filePath: resolveWorkspaceFilePath(path, workspaceId).path,
-    fileName: name,
-    fileId,
-  }))
+  const files = await Promise.all(
+    (fileList ?? []).map(async ({ path, workspaceId, name, fileId }) => ({
+      filePath: (await resolveWorkspaceFilePath(path, workspaceId)).path,
+      fileName: name,
+      fileId,
+    })),
+  )
   const fileIds = files.map(({ fileId }) => fileId)
   return {
     query,

@@ -20,10 +20,10 @@ export interface FileLocation {
   isExternal: boolean
 }
 
-export function resolveFileLocation(file: PluginFile | undefined): FileLocation {
+export async function resolveFileLocation(file: PluginFile | undefined): Promise<FileLocation> {
   if (!file?.path) throw new CodedError('pathMissing', {})
   if (textOf(file.workspaceId))
-    return { ...resolveWorkspaceFilePath(file.path, file.workspaceId), isExternal: false }
+    return { ...(await resolveWorkspaceFilePath(file.path, file.workspaceId)), isExternal: false }
   const path = resolve(file.path)
   return { path, dirPath: dirname(path), dataDest: dirname(path), isExternal: true }
 }
@@ -33,10 +33,10 @@ export function resolveFileLocation(file: PluginFile | undefined): FileLocation 
  * itself, and would replace the files to which such links lead. The folder may be missing.
  */
 export async function requireOutputFolder({ dataDest }: FileLocation, folder: string): Promise<void> {
-  requireInLibrary(dataDest, folder)
+  await requireInLibrary(dataDest, folder)
   const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(ifMissing)
   for (const entry of entries ?? [])
-    if (entry.isSymbolicLink()) requireInLibrary(dataDest, join(entry.parentPath, entry.name))
+    if (entry.isSymbolicLink()) await requireInLibrary(dataDest, join(entry.parentPath, entry.name))
 }
 
 /** Throws an error that names the library when the work on a document fails because the library has disappeared. */

@@ -45,7 +45,7 @@ async function parsePdf(
   request: PdfParseRequest,
 ): Promise<PdfParseResult> {
   const { fileData, config } = request
-  const location = resolveFileLocation(fileData)
+  const location = await resolveFileLocation(fileData)
   const plugin = await loadConfiguredPlugin(pluginId)
   const signalId = textOf(config?.signalId) || textOf(request.signalId)
   const outputDir = await ensureOutputFolder(location, textOf(config?.outputPath))

@@ -95,7 +95,7 @@ async function translateDocument(
   { fileData, ...request }: DocumentTranslateRequest,
 ): Promise<DocumentTranslateReply> {
   const { translateId, signalId, outputPath } = request
-  const location = resolveFileLocation(fileData)
+  const location = await resolveFileLocation(fileData)
   const folder = entryOf(outputPath ? requireAbsolute(outputPath) : location.dirPath, translateId)
   const plugin = await loadConfiguredPlugin(pluginId)
   if (!location.isExternal) await requireLibraryFolder(location.dataDest)

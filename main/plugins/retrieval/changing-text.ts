@@ -72,7 +72,7 @@ async function loadPieces(document: LibraryDocument): Promise<TextPiece[]> {
 
 async function readPlainText({ classify, filePath, sourcePath, workspaceId }: LibraryDocument) {
   if (CLASSES_WITH_FILE_TEXT.includes(classify)) return readTextFile(filePath)
-  const spoken = sideFile(sourcePath, SPOKEN_TEXT_FILE, workspaceId)
+  const spoken = await sideFile(sourcePath, SPOKEN_TEXT_FILE, workspaceId)
   return classify === 'media' && (await pathExists(spoken)) ? readFile(spoken, 'utf8') : ''
 }
 

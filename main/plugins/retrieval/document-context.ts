@@ -20,7 +20,9 @@ export async function getDocumentContext(
   const path = textOf(file?.path)
   if (!path) throw new CodedError('pathMissing', {}, { message: '缺少文件路径，无法提取全文上下文' })
   const workspaceId = textOf(file.workspaceId)
-  const filePath = workspaceId ? resolveWorkspaceFilePath(path, workspaceId).path : requireAbsolute(path)
+  const filePath = workspaceId
+    ? (await resolveWorkspaceFilePath(path, workspaceId)).path
+    : requireAbsolute(path)
   const whole = (await readText(file, filePath)).replaceAll('\0', '').replaceAll('\r\n', '\n').trim()
   if (!whole) throw new CodedError('documentTextMissing', {})
   const length = maxChars > 0 ? Math.max(MIN_CHARS, maxChars) : whole.length

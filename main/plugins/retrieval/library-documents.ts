@@ -35,7 +35,7 @@ async function findDocument(file: RetrievalFile): Promise<LibraryDocument> {
     fileId,
     fileName: textOf(file.name) || textOf(record?.name) || fileId,
     workspaceId,
-    filePath: resolveWorkspaceFilePath(file.path, workspaceId).path,
+    filePath: (await resolveWorkspaceFilePath(file.path, workspaceId)).path,
     sourcePath: file.path,
     classify: (textOf(file.classify) || textOf(record?.classify)).toLowerCase(),
     parseData: file.parseData ?? record?.parseData,

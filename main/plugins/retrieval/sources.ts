@@ -71,7 +71,8 @@ async function findParseResult(document: LibraryDocument, given: unknown): Promi
   const library = getLibraryPath(document.workspaceId)
   const candidates = [path, inside(dirname(document.filePath), path), inside(library, path)]
   for (const candidate of candidates) {
-    const isOfLibrary = candidate && isStrictlyInside(library, candidate) && reallyLiesIn(library, candidate)
+    const isOfLibrary =
+      candidate && isStrictlyInside(library, candidate) && (await reallyLiesIn(library, candidate))
     if (isOfLibrary && (await pathExists(candidate))) return candidate
   }
 }

@@ -73,9 +73,9 @@ export function findWorkspaceDoc(documents: readonly DocRef[], { fileId, fileNam
 /**
  * Returns the absolute path of a record's file, which may not exist, or undefined when it lies outside the workspace.
  */
-export function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
+export async function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
   const path = toWorkspacePath(record.path, workspacePath)
-  return path && reallyLiesIn(workspacePath, path) ? path : undefined
+  return path && (await reallyLiesIn(workspacePath, path)) ? path : undefined
 }
 
 /** Accepts absolute paths too, because older records contain them. */

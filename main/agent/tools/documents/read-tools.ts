@@ -27,7 +27,7 @@ export const mediaReadTranscript = defineTool({
   input: { ...lookupInput, ...chunkInput, includeTimestamps: optionalFlag },
   run({ includeTimestamps = true, ...input }, { workspacePath }) {
     const read = async (file: DocRef) => {
-      const path = resolveWorkspaceDocPath(file, workspacePath)
+      const path = await resolveWorkspaceDocPath(file, workspacePath)
       const transcript = path && (await readMediaTranscriptText(path, workspacePath, { includeTimestamps }))
       if (!transcript) return { error: 'media transcript not available' }
       const { source, segmentCount, text } = transcript

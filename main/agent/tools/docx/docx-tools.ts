@@ -90,7 +90,7 @@ const replyForDocx = (
 ) =>
   replyForDocument(input, workspacePath, async (file) => {
     if (!isDocxWorkspaceDoc(file)) return { error: `${tool} currently supports .docx only` }
-    const path = resolveWorkspaceDocPath(file, workspacePath)
+    const path = await resolveWorkspaceDocPath(file, workspacePath)
     return use(path && (await isFileIn(workspacePath, path)) ? path : undefined)
   })
 

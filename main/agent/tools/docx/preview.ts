@@ -82,7 +82,7 @@ export async function renderDocxPreviewArtifacts(
   ]
   const nothing = { previewDir: files.folder, imagePaths: [], missing }
   if (!converter) return nothing
-  if (!reallyLiesIn(workspacePath, files.folder)) throw new PathEscapeError(files.folder)
+  if (!(await reallyLiesIn(workspacePath, files.folder))) throw new PathEscapeError(files.folder)
   await ensureFolder(files.folder)
   if (forceRebuild || !(await isFileIn(workspacePath, files.pdf)))
     await convert(converter, docx, files, signal)

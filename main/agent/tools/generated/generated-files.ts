@@ -69,7 +69,7 @@ export async function registerGeneratedWorkspaceFile(
 ): Promise<GeneratedFileResult | null> {
   const library = resolve(context.workspacePath)
   if (!(await isFileIn(library, request.sourcePath))) return null
-  const path = join(library, relative(realPathOf(library), realPathOf(request.sourcePath)))
+  const path = join(library, relative(await realPathOf(library), await realPathOf(request.sourcePath)))
   const recordPath = toLibraryRelative(library, path)
   const existing = (await readFileIndexIn(library)).find((record) => record.path.trim() === recordPath)
   if (!existing && (await isShared(dirname(path), library, context)))

@@ -27,7 +27,7 @@ interface Places {
 export class LibraryPlaces {
   /** Throws when the library's list can't be read, because then no place is known to be free. */
   static async read(library: string): Promise<LibraryPlaces> {
-    return new LibraryPlaces(realPathOf(library), placesOf(await readFileIndexIn(library)))
+    return new LibraryPlaces(await realPathOf(library), placesOf(await readFileIndexIn(library)))
   }
 
   private constructor(
@@ -43,7 +43,7 @@ export class LibraryPlaces {
    * into a folder.
    */
   async isReserved(path: string): Promise<boolean> {
-    const key = this.#keyOf(path)
+    const key = await this.#keyOf(path)
     const isTaken = (place: string) =>
       listKeys.has(place) || this.places.documents.has(place) || this.#isSideFile(place)
     if (withParents(key).some(isTaken)) return true
@@ -53,8 +53,8 @@ export class LibraryPlaces {
   /**
    * Returns true when a new file in this folder could replace a list, a document or a side file, depending on its name.
    */
-  isInUse(folder: string): boolean {
-    const key = this.#keyOf(folder)
+  async isInUse(folder: string): Promise<boolean> {
+    const key = await this.#keyOf(folder)
     return key === ROOT || this.places.folders.has(key) || this.#liesInDocumentFolder(key)
   }
 
@@ -70,8 +70,8 @@ export class LibraryPlaces {
     return folder === ROOT && sideFileKeys.some(isSideFileOfRootDocument)
   }
 
-  #keyOf(path: string): string {
-    return placeKey(relative(this.realLibrary, realPathOf(path))) || ROOT
+  async #keyOf(path: string): Promise<string> {
+    return placeKey(relative(this.realLibrary, await realPathOf(path))) || ROOT
   }
 }
 

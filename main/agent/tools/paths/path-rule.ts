@@ -22,14 +22,15 @@ export class PathEscapeError extends Error {
 /** Returns the absolute path of a file or folder that may be read. It doesn't have to exist. */
 export async function readablePath(value: string, scope: PathScope): Promise<string> {
   const path = await toAbsolute(value, scope)
-  if (!isInScope(path, scope) && !reallyLiesIn(agentSkillsFolder(), path)) throw new PathEscapeError(value)
+  const isSkill = () => reallyLiesIn(agentSkillsFolder(), path)
+  if (!(await isInScope(path, scope)) && !(await isSkill())) throw new PathEscapeError(value)
   return path
 }
 
 /** Returns the absolute path of a file that may be created or replaced, or of a folder that may be filled. */
 export async function writablePath(value: string, scope: PathScope): Promise<string> {
   const path = await toAbsolute(value, scope)
-  if (!isInScope(path, scope) || (await isReservedPath(path, scope))) throw new PathEscapeError(value)
+  if (!(await isInScope(path, scope)) || (await isReservedPath(path, scope))) throw new PathEscapeError(value)
   return path
 }
 
@@ -54,7 +55,7 @@ export async function isFolderInUse(folder: string, scope: PathScope): Promise<b
  */
 async function placesAround(path: string, { workspacePath }: PathScope): Promise<LibraryPlaces | undefined> {
   for (const library of [workspacePath, ...(await listWorkspaces()).map((workspace) => workspace.path)]) {
-    if (reallyLiesIn(library, path)) return LibraryPlaces.read(library)
+    if (await reallyLiesIn(library, path)) return LibraryPlaces.read(library)
   }
 }
 
@@ -68,12 +69,14 @@ async function toAbsolute(value: string, { workspacePath }: PathScope): Promise<
   return places.isListed(text) ? join(workspacePath, text) : path
 }
 
-const isInScope = (path: string, scope: PathScope): boolean =>
-  [scope.workspacePath, ...scope.temporaryOutputs, ...scope.typedPaths].some(
-    (folder) => reallyLiesIn(folder, path) && !isRoot(folder),
-  )
+async function isInScope(path: string, scope: PathScope): Promise<boolean> {
+  for (const folder of [scope.workspacePath, ...scope.temporaryOutputs, ...scope.typedPaths]) {
+    if ((await reallyLiesIn(folder, path)) && !(await isRoot(folder))) return true
+  }
+  return false
+}
 
-function isRoot(folder: string): boolean {
-  const real = realPathOf(folder)
+async function isRoot(folder: string): Promise<boolean> {
+  const real = await realPathOf(folder)
   return parse(real).root === real
 }

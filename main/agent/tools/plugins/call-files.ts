@@ -127,7 +127,7 @@ export class CallFiles {
   async #temporaryFolder(value: string, id: string): Promise<string> {
     const temp = getAppPaths().temp.path
     const folder = value ? resolve(temp, value) : join(temp, 'ytdlp', id)
-    if (!reallyLiesIn(temp, folder)) throw new PathEscapeError(value || id)
+    if (!(await reallyLiesIn(temp, folder))) throw new PathEscapeError(value || id)
     if (!value && !(await pathExists(folder))) this.context.temporaryOutputs.add(folder)
     return folder
   }

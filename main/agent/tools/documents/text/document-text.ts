@@ -33,7 +33,7 @@ const readers = [readParsedPdf, readContentParts, readPlainFile, readWithLoader,
 
 /** Returns "" when the document has no text. A missing or damaged source is skipped. */
 export async function readDocumentText(file: DocRef, workspacePath: string): Promise<string> {
-  const path = resolveWorkspaceDocPath(file, workspacePath)
+  const path = await resolveWorkspaceDocPath(file, workspacePath)
   if (!path) return ''
   for (const read of readers) {
     const text = await read({ file, path, workspacePath })

@@ -17,7 +17,7 @@ export async function readEpubTextWithLoader(path: string): Promise<string> {
 
 export async function readExtractedEpubText(documentFolder: string, workspacePath: string): Promise<string> {
   for (const folder of ['parse', 'OEBPS'].map((name) => join(documentFolder, name))) {
-    if (!reallyLiesIn(workspacePath, folder)) continue
+    if (!(await reallyLiesIn(workspacePath, folder))) continue
     const files = (await findHtmlFiles(folder)).sort(naturalOrder)
     const chapters = files.filter((path) => !/toc|nav|cover/i.test(basename(path)))
     const text = await joinUpToLimit(
