@@ -306,6 +306,13 @@ test('the name of a section above the text is a running head, beside pages that 
   expect(await blocksOf(...pages)).toEqual(['runningHead: 3. Whales', `paragraph: ${prose(3).join(' ')}`])
 })
 
+test('sections with the same name that begin pages are no running heads', async () => {
+  const pages = ['3.2 Songs', '4.1 Songs'].map(
+    (heading) => textAt(72, 90, heading, 'Bold', 12) + textAt(72, 120, prose(3)),
+  )
+  expect(await blocksOf(...pages)).toContain('heading: 4.1 Songs')
+})
+
 test('line numbers are no part of the text', async () => {
   const numbers = range(12).map((at) => textAt(40, 200 + at * LINE_PITCH_PT, `${at + 1}`))
   expect(await blocksOf(textAt(72, 200, prose(4)) + textAt(72, 320, prose(2)) + numbers.join(''))).toEqual([

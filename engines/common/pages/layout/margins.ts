@@ -169,6 +169,11 @@ const countsPages = (row: Row, other: Row, distance: number) =>
   outerNumbers(row).some((number) => outerNumbers(other).includes(number + distance))
 
 function sharesWords(row: Row, other: Row): boolean {
+  // Two sections that begin a page may have the same name.
+  const [section, otherSection] = [row, other].map(({ segments }) =>
+    segments.flatMap(({ text }) => /^\d+(?:\.\d+)+/.exec(text)?.[0] ?? []).join(),
+  )
+  if (section && otherSection && section !== otherSection) return false
   const wordsOf = ({ segments }: Row) => segments.map(({ text }) => text.replace(/[\d\s]+/g, ''))
   return intersection(wordsOf(row), wordsOf(other)).some((words) => /.{4}|\p{Script=Han}{2}/u.test(words))
 }
