@@ -7,12 +7,13 @@ import { LINE_PITCH_PT, makePdf, type OutlineEntry, textAt } from '../common/pag
 import { convertPdf } from './convert'
 import { type HeadingLook, headingLevels } from './heading-levels'
 
-const folder = mkdtempSync(join(tmpdir(), 'sivu-headings-'))
-afterAll(() => rmSync(folder, { recursive: true }))
+const scratch = mkdtempSync(join(tmpdir(), 'sivu-headings-'))
+afterAll(() => rmSync(scratch, { recursive: true }))
 
 const pdfjsFolder = join(import.meta.dirname, '../../node_modules/pdfjs-host')
 
 async function headingsOf(pages: string[], outline: OutlineEntry[]): Promise<string[]> {
+  const folder = mkdtempSync(join(scratch, 'converted-'))
   const path = await makePdf(join(folder, 'made.pdf'), pages, outline)
   await convertPdf(
     { source: { path, pdfjsFolder }, folder },
@@ -56,6 +57,13 @@ test('headings and their levels are those of the outline', async () => {
     '### in winter',
     '### Sailors',
   ])
+})
+
+test('an entry of a table of contents is no heading', async () => {
+  const contents = textAt(72, 160, 'Songs 2', 'Bold', 12) + prose(180)
+  const song = textAt(72, 100, 'Songs', 'Bold', 12) + prose(120)
+  const second = textAt(72, 200, 'Songs 2', 'Bold', 12) + prose(220)
+  expect(await headingsOf([contents, song + second], [])).toEqual(['# Songs', '# Songs 2'])
 })
 
 const look = (prominence: number, others: Partial<HeadingLook> = {}): HeadingLook => ({

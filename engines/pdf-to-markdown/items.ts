@@ -85,10 +85,29 @@ export class ItemCollector {
   }
 
   finish(): ConvertedPage[] {
+    this.#unmarkContentsEntries()
     const headings = this.#pages.flatMap(({ items }) => items).filter((item) => item.type === 'heading')
     const levels = headingLevels(headings.map(({ look }) => look))
     for (const [at, heading] of headings.entries()) heading.level = levels[at] ?? 1
     return this.#pages
+  }
+
+  /** A single entry of a table of contents looks like a heading. It has the text of a later heading, and its page. */
+  #unmarkContentsEntries() {
+    const laterTitles = new Set<string>()
+    for (const page of this.#pages.toReversed()) {
+      for (const [at, item] of [...page.items.entries()].reverse()) {
+        if (item.type !== 'heading') continue
+        const text = textOfSpans(item.spans).trim()
+        const [, title = '', number] = /^(.*\S)\s+(\d{1,4})$/.exec(text) ?? []
+        if (laterTitles.has(title)) {
+          const { box, lines } = item
+          const spans: Span[] = [{ text: `${title} … ${number}`, style: 'plain' }]
+          page.items[at] = { type: 'listItem', marker: '', spans, indent: { x: box[0], em: 0 }, box, lines }
+        }
+        laterTitles.add(text)
+      }
+    }
   }
 }
 
