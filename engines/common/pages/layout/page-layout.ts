@@ -45,7 +45,7 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const authors = page.index === 0 ? findAuthors(text) : []
   const found = shareColumn(authors, byGutters) ? columnsAround(authors, items, bodySize) : byGutters
   const withCells = (block: Block) =>
-    block.kind === 'table' ? { ...block, cells: readCells(block, page.shapes) } : block
+    block.kind === 'table' ? { ...block, cells: readCells(block, page) } : block
   const blocks = assignRoles(findBlocks(found, page.isScan), page, body)
   const noteBlocks = assignRoles(findBlocks(findColumns(notes, bodySize), page.isScan), page, body)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)

@@ -11,7 +11,7 @@ import {
   overlapX,
   widthOf,
 } from '../../box'
-import type { Block, Glyph, Shape } from '../../model'
+import type { Block, Glyph, PageContent } from '../../model'
 import { shareOf } from '../../statistics'
 import { readAlignedCells } from './aligned-cells'
 import { readBorderedCells } from './bordered-cells'
@@ -27,7 +27,7 @@ const MAX_OUTER_ROW_EM = 2
 const MAX_BAR_OFFSET_PT = 2
 
 /** Returns the cells row by row, or undefined when they would be a guess. */
-export function readCells(table: Block, shapes: readonly Shape[]): Block['cells'] {
+export function readCells(table: Block, { shapes, glyphs: all }: PageContent): Block['cells'] {
   const rules = shapes.filter((shape) => shape.kind === 'rule' && holdsCenterOf(grow(table, 3), shape))
   const glyphs = table.lines.flatMap((line) => line.glyphs)
   const holdsDrawing = shapes.some(
@@ -36,7 +36,10 @@ export function readCells(table: Block, shapes: readonly Shape[]): Block['cells'
       Math.max(widthOf(shape), heightOf(shape)) > table.size * MAX_SIGN_EM &&
       contains(table, shape),
   )
-  if (holdsDrawing || holdsTallFormula(table, glyphs, rules)) return undefined
+  const holdsTurnedText = all.some(
+    ({ direction, ...glyph }) => direction !== 'upright' && holdsCenterOf(table, glyph),
+  )
+  if (holdsDrawing || holdsTurnedText || holdsTallFormula(table, glyphs, rules)) return undefined
   const grid = maxBy(
     findGrids(rules).filter((one) => contains(grow(one, table.size * MAX_OUTER_ROW_EM), table)),
     ({ cells }) => cells.length,

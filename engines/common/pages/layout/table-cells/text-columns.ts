@@ -60,6 +60,8 @@ export function findColumns(pieces: readonly Piece[], size: number): Column[] {
       spanning.push(piece)
       continue
     }
+    // A head may also stand between the columns that it names.
+    if (!touched.length && !isInFullRow(piece) && columnsAround(piece, columns)) continue
     const [first = { ...boxAround([piece]), lines: new Set<number>() }, ...others] = touched
     if (!touched.length) columns.push(first)
     extend(first, piece)
@@ -99,12 +101,21 @@ const countShared = (a: Column, b: Column) => [...a.lines].filter((line) => b.li
 const covers = (piece: Box, column: Box, size: number) =>
   overlapX(piece, column) > Math.min(widthOf(column) * 0.5, widthOf(piece) * 0.5, size * MIN_COVER_EM)
 
+/** Returns the indexes of the columns on both sides of a piece. */
+function columnsAround(piece: Box, columns: readonly Column[]): Piece['columns'] | undefined {
+  const before = columns.findLastIndex((column) => column.right < centerX(piece))
+  const after = columns.findIndex((column) => column.left > centerX(piece))
+  return before < 0 || after < 0 ? undefined : [before, after]
+}
+
 /** Sets the columns of the pieces of one line. Returns false if two of them would share a cell. */
 export function placeInColumns(pieces: Piece[], columns: readonly Column[], size: number): boolean {
   for (const piece of pieces) {
     const covered = [...columns.keys()].filter((at) => covers(piece, columns[at] as Column, size))
-    piece.columns = [covered[0] ?? 0, covered.at(-1) ?? 0]
-    if (!covered.length) return false
+    const [first, last = first] = [covered[0], covered.at(-1)]
+    const own = first === undefined ? columnsAround(piece, columns) : ([first, last] as Piece['columns'])
+    if (!own) return false
+    piece.columns = own
   }
   for (const [at, piece] of pieces.entries()) {
     const before = pieces[at - 1]
@@ -135,9 +146,8 @@ function spanOf(
   const [first, last] = piece.columns
   const own = boxAround(columns.slice(first, last + 1))
   const sideOffset = Math.min(Math.abs(piece.left - own.left), Math.abs(piece.right - own.right))
-  const centerOffset = Math.abs(centerX(piece) - centerX(own))
-  if (sideOffset < MAX_OFFSET_PT || centerOffset < (first === last ? size : MAX_OFFSET_PT))
-    return piece.columns
+  const isInMiddle = first === last && Math.abs(centerX(piece) - centerX(own)) < size
+  if (sideOffset < MAX_OFFSET_PT || isInMiddle) return piece.columns
   const spans = range(free[0], first + 1).flatMap((start) =>
     range(last, free[1] + 1).map((end): Piece['columns'] => [start, end]),
   )
