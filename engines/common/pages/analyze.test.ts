@@ -88,6 +88,21 @@ test('chapters without dots are entries between sections with dots and long titl
   ])
 })
 
+test('numbers that follow their titles end contents entries too', async () => {
+  const entries = [
+    [185, 'The growth of the marsh', '35'],
+    [216, 'Old charts and new photographs', '42'],
+    [108, 'Birds', '57'],
+  ] as const
+  const content = entries.map(([x, title, number], at) => {
+    const y = 200 + at * LINE_PITCH_PT
+    return textAt(72, y, title) + textAt(x, y, number)
+  })
+  expect(await blocksOf(content.join(''))).toEqual(
+    entries.map(([, title, number]) => `listItem: ${title} ${number}`),
+  )
+})
+
 test('a formula with its number on the left is no list item', async () => {
   const formula = textAt(72, 250, '(2)') + textAt(250, 250, 'a + b = g', 'Symbol')
   expect(await blocksOf(textAt(72, 200, prose(3)) + formula + textAt(72, 300, prose(3)))).toContain(

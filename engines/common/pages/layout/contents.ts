@@ -1,4 +1,4 @@
-// The entries of a table of contents: a title, often a row of dots, and a page number at the right edge.
+// The entries of a table of contents: a title, often a row of dots, and a page number, mostly at the right edge.
 import { centerX } from '../box'
 import type { Glyph, Line } from '../model'
 import { inReadingOrder } from '../text/characters'
@@ -7,7 +7,8 @@ import { LEADER } from './patterns'
 const PAGE_NUMBER = String.raw`(?:\d{1,4}|[ivxlc]{1,7})`
 const ENDS_WITH_NUMBER = new RegExp(String.raw`\p{L}{2}.*\s(${PAGE_NUMBER})$`, 'u')
 const MIN_ENTRIES = 3
-const MIN_NUMBER_GAP_EM = 1.5
+const MIN_NUMBER_GAP_EM = 0.9
+const MAX_GAP_DIFFERENCE_EM = 1
 const EDGE_TOLERANCE_PT = 1.5
 /** The names of parts and the first lines of long titles stand between entries. */
 const MAX_LINES_BETWEEN = 4
@@ -16,11 +17,12 @@ interface Entry {
   line: Line
   at: number
   number: number
+  gap: number
   /** Dots or a wide gap lead to the number. Without them only the entries around it tell it from a number in a text. */
   isClear: boolean
 }
 
-/** Returns the lines that end an entry without dots. The numbers of all entries end at one edge, and rise. */
+/** Returns the lines that end an entry without dots. The numbers rise, and end at one edge or follow their titles. */
 export function findPlainEntries(lines: readonly Line[]): Set<Line> {
   const entries = lines.flatMap((line, at) => toEntry(line, at) ?? [])
   const lists: Entry[][] = []
@@ -51,14 +53,19 @@ function toEntry(line: Line, at: number): Entry | undefined {
   const [before, last] = line.segments.slice(-2)
   const number = ENDS_WITH_NUMBER.exec(line.text)?.[1]
   if (!number) return undefined
-  const isApart =
-    before && last && last.text === number && last.left - before.right > line.size * MIN_NUMBER_GAP_EM
-  return { line, at, number: Number(number) || 0, isClear: isApart || LEADER.test(line.text) }
+  const gap = before && last?.text === number ? last.left - before.right : 0
+  const isClear = gap > line.size * MIN_NUMBER_GAP_EM || LEADER.test(line.text)
+  return { line, at, number: Number(number) || 0, gap, isClear }
 }
 
 function follows(before: Entry, entry: Entry, next: Entry | undefined): boolean {
   const distance = entry.at - before.at
   const isAligned = Math.abs(before.line.right - entry.line.right) < EDGE_TOLERANCE_PT
-  if (!isAligned || entry.number < before.number || distance > MAX_LINES_BETWEEN + 1) return false
+  const haveSameGap =
+    before.isClear &&
+    entry.isClear &&
+    Math.abs(before.gap - entry.gap) < entry.line.size * MAX_GAP_DIFFERENCE_EM
+  if (!(isAligned || haveSameGap) || entry.number < before.number || distance > MAX_LINES_BETWEEN + 1)
+    return false
   return entry.isClear || (next ? entry.number <= next.number : distance === 1)
 }
