@@ -1,8 +1,15 @@
 // Separates texts that stand far apart on one line, like a note at the foot of a page and its date, so that each keeps
 // its place.
-import { areNear, type Box, boxAround, contains, grow, widthOf } from '../common/pages/box'
+import type { TranslationLanguage } from '../../base/translation/languages'
+import { type Box, boxAround, widthOf } from '../common/pages/box'
 import { toSegment } from '../common/pages/layout/segments'
-import { type AnalyzedPage, PROSE_KINDS, type Segment, type TextBlock } from '../common/pages/model'
+import {
+  type AnalyzedPage,
+  type Line,
+  PROSE_KINDS,
+  type Segment,
+  type TextBlock,
+} from '../common/pages/model'
 import { spansOfLines } from '../common/pages/text/spans'
 import { MAX_WIDE_BLANK_EM } from './wide-blanks'
 
@@ -10,37 +17,61 @@ const MIN_DISTANCE_EM = 2
 /** A much longer text belongs to the short one before it, like the explanation of an option. */
 const MAX_EXPLANATION_RATIO = 3
 
-export const separateFarTexts = (page: AnalyzedPage): AnalyzedPage => ({
+export const separateFarTexts = (page: AnalyzedPage, language: TranslationLanguage): AnalyzedPage => ({
   ...page,
-  blocks: page.blocks.flatMap((block) => separate(block, page)),
+  blocks: page.blocks.flatMap((block) => separate(block, language)),
 })
 
-function separate(block: TextBlock, page: AnalyzedPage): TextBlock[] {
+function separate(block: TextBlock, language: TranslationLanguage): TextBlock[] {
   const { kind, lines, marker, entryEnd, continues } = block
-  const [line] = lines
   const isText = PROSE_KINDS.some((prose) => prose === kind)
-  if (!line || lines.length > 1 || !isText || marker.length || entryEnd || continues) return [block]
+  if (!isText || marker.length || entryEnd || continues) return [block]
+  const found = lines.map((line) => textsOf(line, block))
+  if (found.every((texts) => texts.length === 1)) return [block]
+  const withLines = (own: Line[]): TextBlock => ({
+    ...block,
+    ...boxAround(own),
+    lines: own,
+    spans: spansOfLines(own, new Set()),
+  })
+  const separated: TextBlock[] = []
+  let others: Line[] = []
+  for (const texts of found) {
+    if (texts.length === 1) others.push(...texts)
+    else {
+      if (others.length) separated.push(withLines(others))
+      separated.push(...texts.map((text) => inOwnColumn(withLines([text]), language)))
+      others = []
+    }
+  }
+  return others.length ? [...separated, withLines(others)] : separated
+}
+
+function textsOf(line: Line, block: TextBlock): Line[] {
   const texts: Segment[][] = []
   for (const segment of line.segments) {
     const text = texts.at(-1)
-    if (text && !isFar(boxAround(text), segment, block, page)) text.push(segment)
+    if (text && !isFar(boxAround(text), segment, block)) text.push(segment)
     else texts.push([segment])
   }
-  if (texts.length === 1) return [block]
+  if (texts.length === 1) return [line]
   return texts.map((segments) => {
     const glyphs = segments.flatMap((segment) => segment.glyphs)
-    const part = { ...toSegment(glyphs), baseline: line.baseline, segments }
-    return { ...block, ...boxAround([part]), lines: [part], spans: spansOfLines([part], new Set()) }
+    return { ...toSegment(glyphs), baseline: line.baseline, segments }
   })
 }
 
-function isFar(text: Box, next: Segment, block: TextBlock, { blocks, shapes }: AnalyzedPage): boolean {
-  const gap = { ...block, left: text.right, right: next.left }
-  const isExplained = widthOf(next) > widthOf(text) * MAX_EXPLANATION_RATIO
-  if (widthOf(gap) < block.size * (isExplained ? MAX_WIDE_BLANK_EM : MIN_DISTANCE_EM)) return false
-  // A sentence can go on behind a formula or a small picture.
-  const isFilled =
-    blocks.some((other) => other !== block && areNear(other, gap, -1)) ||
-    shapes.some((shape) => shape.kind !== 'rule' && contains(grow(gap, 1), shape))
-  return !isFilled
+/** Returns the text with the room that it may use. Text from right to left would begin at the far end of more room. */
+function inOwnColumn(text: TextBlock, { direction }: TranslationLanguage): TextBlock {
+  const reach = direction === 'rtl' ? 0 : widthOf(text)
+  const isAtRightEdge = text.column.right - text.right < text.size * 0.3
+  const edges = isAtRightEdge
+    ? { left: text.left - reach, right: text.right }
+    : { left: text.left, right: text.right + reach }
+  return { ...text, column: { ...text.column, ...edges } }
+}
+
+function isFar(text: Box, next: Segment, { lines, size }: TextBlock): boolean {
+  const isExplained = lines.length > 1 || widthOf(next) > widthOf(text) * MAX_EXPLANATION_RATIO
+  return next.left - text.right > size * (isExplained ? MAX_WIDE_BLANK_EM : MIN_DISTANCE_EM)
 }

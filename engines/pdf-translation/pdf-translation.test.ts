@@ -464,12 +464,14 @@ describe('writing', () => {
     expect(placesOf(monoPath)).toEqual(placesOf(source))
   })
 
-  test('texts far apart on one line keep their places', async () => {
-    const source = await pdfOf(textAt(72, 700, 'Printed for the library') + textAt(480, 700, 'June 8, early'))
-    const { translate, answered } = await startEngine((text) => text.replace(/^\w+/, 'Kurz'))
-    const { monoPath } = await translate(source, { targetLang: 'de' })
-    expect(answered).toEqual(['Printed for the library', 'June 8, early'])
-    expect(placeOf(monoPath, 'early').x).toBeCloseTo(placeOf(source, 'early').x, 0)
+  test.each(['de', 'ar'])('texts far apart on one line keep their places in %s', async (targetLang) => {
+    const line = textAt(72, 600, 'Printed for the library') + textAt(480, 600, 'June 8, early.')
+    const source = await pdfOf(line, line + textAt(72, 612, 'and for all of its readers'))
+    const { translate, answered } = await startEngine((text) => text.replace(/\w+\.?$/, '2018'))
+    const { monoPath } = await translate(source, { targetLang })
+    expect(answered).toEqual(['Printed for the library', 'June 8, early.', 'and for all of its readers'])
+    const { left, right } = changedArea(await pdfOf(''), monoPath)
+    expect([left < 100, right > 510]).toEqual([true, true])
   })
 
   test('the link of a contents entry leads from its title and from its page number', async () => {

@@ -51,7 +51,10 @@ export class PdfTranslation {
     const links = new LinkMover(document)
     const pages: PageRewrite[] = []
     for await (const analyzedPage of analyzePages(analyzed, indexes)) {
-      const page = separateFarTexts(separateCells(separateSymbols(separatePageNumbers(analyzedPage))))
+      const page = separateFarTexts(
+        separateCells(separateSymbols(separatePageNumbers(analyzedPage))),
+        language,
+      )
       const blocks = toTranslate(page.blocks)
       const insets = findInsets(page, blocks)
       const rewrite = blocks.length ? new PageRewrite({ document, links }, page, blocks, insets) : undefined
