@@ -7,13 +7,13 @@ import { analyzePages } from './analyze'
 import { inkOf, isSignFont } from './content/signs'
 import type { TextBlock } from './model'
 import { openPdf } from './pdf-file'
-import { LINE_PITCH_PT, makePdf, ruleAt, textAt } from './testing/make-pdf'
+import { LINE_PITCH_PT, makePdf, ruleAt, type TestPage, textAt } from './testing/make-pdf'
 
 const folder = mkdtempSync(join(tmpdir(), 'sivu-pages-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 /** Returns the blocks of the last page. */
-async function analyze(...pages: string[]): Promise<TextBlock[]> {
+async function analyze(...pages: (TestPage | string)[]): Promise<TextBlock[]> {
   const path = await makePdf(join(folder, 'made.pdf'), pages)
   const document = await openPdf({ path, pdfjsFolder: dirname(require.resolve('pdfjs-host/package.json')) })
   const blocks: TextBlock[] = []
@@ -23,7 +23,7 @@ async function analyze(...pages: string[]): Promise<TextBlock[]> {
 }
 
 /** Returns the kind and the text of each block. */
-const blocksOf = async (...pages: string[]) =>
+const blocksOf = async (...pages: (TestPage | string)[]) =>
   (await analyze(...pages)).map(({ kind, lines }) => `${kind}: ${lines.map(({ text }) => text).join(' ')}`)
 
 const prose = (count: number) =>
@@ -312,6 +312,15 @@ test('numbered headings in small capitals are headings', async () => {
 test('short paragraphs are no headings where all text is bold', async () => {
   const content = textAt(72, 200, prose(8), 'Bold') + textAt(72, 320, 'They sing', 'Bold')
   expect(await blocksOf(content + textAt(72, 350, prose(3), 'Bold'))).toContain('paragraph: They sing')
+})
+
+test('numbered titles of slides are no running heads', async () => {
+  const slides = range(3).map(
+    (at) =>
+      textAt(20, 30, `Case ${at}`, 'Roman', 12) + textAt(20, 80, [`case ${at} is about whales`, 'and songs']),
+  )
+  const pages = slides.map((content) => ({ content, entries: { CropBox: [0, 392, 612, 792] } }))
+  expect(await blocksOf(...pages)).toContain('heading: Case 2')
 })
 
 test('the name of a section above the text is a running head, beside pages that repeat the title', async () => {

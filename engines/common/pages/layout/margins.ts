@@ -41,6 +41,9 @@ const PAGE_NUMBER =
 
 export const isPageNumber = ({ text }: Segment) => PAGE_NUMBER.test(text)
 
+/** The titles of slides stand where other pages have their running heads, and are often alike. */
+const isSlide = ({ frame }: Pick<PageText, 'frame'>) => frame.width > frame.height
+
 /** `neighbours` are the pages shortly before and after this one. */
 export function findRunningHeads(
   page: PageText,
@@ -53,6 +56,8 @@ export function findRunningHeads(
       rowsFrom(edge, other).map((row) => ({ ...row, distance: other.index - page.index })),
     )
     const isHead = (row: Row) => {
+      if (isSlide(page) && row.segments.some((one) => one.size > bodySize * 1.05 && !isPageNumber(one)))
+        return false
       const isSmallerThan = (factor: number) => row.segments.every(({ size }) => size < bodySize * factor)
       const alike = others.filter((other) => Math.abs(row.depth - other.depth) < MAX_DEPTH_DIFFERENCE)
       if (row.segments.some(({ text }) => CAPTION.test(text))) return false
