@@ -78,7 +78,12 @@ test('characters of a page that a browser has printed are those that one reads, 
 
 test.each([
   ['bitmap fonts, which only have numbers', 'bitmap-fonts', BITMAP_TEXT, 'difficult'],
-  ['fonts for formulas, which have unusual names', 'symbol-fonts', 'If ϵ ≲ ⌊δ⌋, then δ ≫ ϵ.', 'δ ≫ ϵ'],
+  [
+    'fonts for formulas, which have unusual names',
+    'symbol-fonts',
+    'If ϵ ≲ ⌊δ⌋ and δ ≠ 0, then δ ≫ ϵ.',
+    'δ ≠ 0',
+  ],
 ])('letters and signs of %s, can be copied and found', async (_, name, text, query) => {
   await viewer.show(`tests/fixtures/${name}.pdf`)
   const { chars } = (await getPage(0)) ?? {}

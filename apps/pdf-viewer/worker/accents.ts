@@ -1,6 +1,7 @@
 // Joins accents with their letters. TeX's classic fonts have no accented letters, so an accent is a separate glyph over
 // or under a plain letter.
 import { COMBINING_ACCENTS, withAccent } from '../../../base/pdf/combining-accents'
+import { NEGATING_SLASH, negate } from '../../../base/pdf/fonts/negated-signs'
 import type { Letter } from './letters'
 import { isBeside } from './text-flow'
 
@@ -8,6 +9,7 @@ import { isBeside } from './text-flow'
 export function joinAccents(letters: readonly Letter[]): Letter[] {
   const joined: Letter[] = []
   for (const [index, letter] of letters.entries()) {
+    if (letter.c === NEGATING_SLASH && addSlash(letters[index + 1])) continue
     if (!(letter.c in COMBINING_ACCENTS)) {
       joined.push(letter)
       continue
@@ -22,6 +24,14 @@ export function joinAccents(letters: readonly Letter[]): Letter[] {
     }
   }
   return joined
+}
+
+/** Returns false when Unicode has no such sign. */
+function addSlash(sign: Letter | undefined): boolean {
+  const negated = negate(sign?.c ?? '')
+  if (!sign || negated.length > 1) return false
+  sign.c = negated
+  return true
 }
 
 /** Returns false when the accent is elsewhere, or Unicode has no such letter. */

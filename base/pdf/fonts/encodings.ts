@@ -1,5 +1,7 @@
 // The encodings of TeX's fonts: the character of each code, in order. A blank stands for a code without a glyph.
 
+import { NEGATING_SLASH } from './negated-signs'
+
 const CAPITALS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
 const DIGITS = '0123456789'
@@ -41,9 +43,9 @@ export const ENCODINGS = {
     `${GREEK_CAPITALS}αβγδϵζηθικλμνξπρστυϕχψωεϑϖϱςφ↼↽⇀⇁↪↩▹◃`,
     `${DIGITS}.,</>⋆∂${CAPITALS}♭♮♯⌣⌢ℓ${LETTERS}ıȷ℘→⁀`,
   ],
-  // The slash that negates a relation and the bar at the start of an arrow are drawn before the sign.
+  // The bar at the start of an arrow is drawn before the arrow.
   symbols: [
-    '−·×∗÷⋄±∓⊕⊖⊗⊘⊙◯∘•≍≡⊆⊇≤≥⪯⪰∼≈⊂⊃≪≫≺≻←→↑↓↔↗↘≃⇐⇒⇑⇓⇔↖↙∝′∞∈∋△▽/|∀∃¬∅ℜℑ⊤⊥ℵ',
+    `−·×∗÷⋄±∓⊕⊖⊗⊘⊙◯∘•≍≡⊆⊇≤≥⪯⪰∼≈⊂⊃≪≫≺≻←→↑↓↔↗↘≃⇐⇒⇑⇓⇔↖↙∝′∞∈∋△▽${NEGATING_SLASH}|∀∃¬∅ℜℑ⊤⊥ℵ`,
     `${CAPITALS}∪∩⊎∧∨⊢⊣⌊⌋⌈⌉{}⟨⟩|‖↕⇕\\≀√⨿∇∫⊔⊓⊑⊒§†‡¶♣♢♡♠`,
   ],
   largeSymbols: [

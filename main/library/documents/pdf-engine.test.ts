@@ -47,7 +47,7 @@ test('a page that a browser has printed is read as it stands there, in every scr
 
 test.each([
   ['bitmap fonts, which only have numbers', 'bitmap-fonts', BITMAP_TEXT],
-  ['fonts for formulas, which have unusual names', 'symbol-fonts', 'If ϵ ≲ ⌊δ⌋, then δ ≫ ϵ.'],
+  ['fonts for formulas, which have unusual names', 'symbol-fonts', 'If ϵ ≲ ⌊δ⌋ and δ ≠ 0, then δ ≫ ϵ.'],
 ])('letters and signs of %s, are read', async (_, name, text) => {
   const engine = new PdfEngine({ timeoutMs: TIMEOUT_MS, memoryBytes: 2 ** 31 })
   const { pages } = await engine.read(`tests/fixtures/${name}.pdf`, { withText: true })

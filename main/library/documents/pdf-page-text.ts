@@ -2,6 +2,7 @@
 import type { TextItem } from 'pdfjs-host/types/src/display/api'
 import { hasRightToLeft, isRightToLeftMark, orderLine, type PlacedCharacter } from '../../../base/line-order'
 import { COMBINING_ACCENTS, withAccent } from '../../../base/pdf/combining-accents'
+import { joinNegatedSigns } from '../../../base/pdf/fonts/negated-signs'
 import type { Matrix } from '../../../base/pdf/types'
 import { toWrittenText } from '../../../base/written-text'
 
@@ -13,7 +14,7 @@ export function joinTextItems(items: readonly TextItem[]): string {
     else lines.at(-1)?.push(item)
   }
   if (items.at(-1)?.hasEOL) lines.push([])
-  return toWrittenText(lines.map(readLine).join('\n')).replace(BLANKS, ' ')
+  return toWrittenText(joinNegatedSigns(lines.map(readLine).join('\n'))).replace(BLANKS, ' ')
 }
 
 /** No-break spaces, and others of a certain width. */

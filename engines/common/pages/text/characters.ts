@@ -2,6 +2,7 @@
 import { isUnspaced } from '../../../../base/line-joint'
 import { hasRightToLeft, isRightToLeftMark, orderLine } from '../../../../base/line-order'
 import { COMBINING_ACCENTS, withAccent } from '../../../../base/pdf/combining-accents'
+import { NEGATING_SLASH, negate } from '../../../../base/pdf/fonts/negated-signs'
 import { centerX, overlapX } from '../box'
 import type { Glyph } from '../model'
 import { median, shareOf } from '../statistics'
@@ -49,6 +50,11 @@ export function toCharacters(glyphs: readonly Glyph[]): Character[] {
     const gapEm = (glyph.left - reached) / Math.max(glyph.size, previous?.size ?? 0)
     reached = Math.max(reached, glyph.right)
     if (last && previous && gapEm < -0.1 && overprint(characters, glyph)) continue
+    if (last?.text === NEGATING_SLASH) {
+      last.text = negate(glyph.text)
+      last.glyphs.push(glyph)
+      continue
+    }
     if (previous && hasBlankBetween(previous, glyph, gapEm, minBlankEm))
       characters.push({ text: ' ', glyphs: [] })
     characters.push({ text: glyph.text.replace(UNPRINTABLE, ''), glyphs: [glyph] })
