@@ -197,3 +197,15 @@ test('the copy of a protected document allows no more than the document', async 
   expect(found).toMatchObject({ subtype: 'Highlight', contentsObj: { str: 'marked' } })
   await reading.destroy()
 })
+
+test('a thousand marks in a long book take seconds, not minutes', async () => {
+  const book = await PDFDocument.create()
+  for (let page = 0; page < 500; page++) book.addPage()
+  const marks = Array.from({ length: 1000 }, (_, index) =>
+    mark({ id: `M${index}`, position: { pageIndex: index >> 1, rects: [[100, 100, 200, 112]] } }),
+  )
+  const once = await write(await book.save(), marks)
+  const twice = await PDFDocument.load(await write(once, marks.slice(1)))
+  const counts = twice.getPages().map(({ node }) => node.Annots()?.size())
+  expect(counts).toEqual([1, ...Array(499).fill(2)])
+}, 30_000)

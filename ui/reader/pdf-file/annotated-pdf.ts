@@ -40,6 +40,7 @@ export async function writeAnnotatedPdf({
   permissions,
 }: AnnotatedPdf): Promise<Uint8Array> {
   const pdf = permissions ? await loadProtected(bytes) : await PDFDocument.load(bytes, loadOptions)
+  findChangesQuickly(pdf.context)
   const pages = pdf.getPages().map((page, pageIndex): PageOfPdf => {
     const { x, y, width, height } = page.getMediaBox()
     return { pdf, page, pageIndex, box: [x, y, x + width, y + height], earlier: new Map() }
@@ -74,6 +75,24 @@ async function loadProtected(bytes: Uint8Array): Promise<PDFDocument> {
   const { Info, ID } = locked.context.trailerInfo
   Object.assign(pdf.context.trailerInfo, { Info, ID })
   return pdf
+}
+
+/**
+ * For each change, the library searches the whole document for the object that has to be saved again. For many annotations
+ * in a long book that takes minutes. So the objects are listed once; those that are added later are always saved.
+ */
+function findChangesQuickly(context: PDFContext) {
+  const holders = new Map<unknown, PDFRef>()
+  const list = (value: unknown, holder: PDFRef) => {
+    if (!(value instanceof PDFDict || value instanceof PDFArray || value instanceof PDFStream)) return
+    holders.set(value, holder)
+    for (const part of partsOf(value, context)) list(part, holder)
+  }
+  for (const [reference, value] of context.enumerateIndirectObjects()) list(value, reference)
+  context.registerObjectChange = (changed) => {
+    const holder = holders.get(changed)
+    if (holder) context.snapshot?.markRefForSave(holder)
+  }
 }
 
 /**
