@@ -17,6 +17,7 @@ import { hostText } from '../texts'
 import { handleTranslateWindowMessage } from '../translate-window'
 import { getChildWindow } from './child-window'
 import { DeepLinks, findLink } from './deep-link'
+import { exitProcess } from './exit'
 import { initAppFolders } from './folders'
 import { openMainWindow } from './main-window'
 import { READY_LINE } from './ready-line'
@@ -87,14 +88,14 @@ export class Host {
     if (this.#isEnding) return
     await this.#end()
     if (this.#nextStart) this.#startAnew({ link: findLink(this.#nextStart) })
-    process.exit(exitCode)
+    await exitProcess(exitCode)
   }
 
   async relaunch(launcher: string[] = []) {
     if (this.#isEnding) return
     await this.#end()
     this.#startAnew({ launcher })
-    process.exit()
+    await exitProcess()
   }
 
   async #start(requestGroups: readonly RequestGroup[]): Promise<AppWindow> {
