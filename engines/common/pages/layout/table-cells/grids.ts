@@ -28,18 +28,27 @@ export interface Grid extends Box {
 /** The two lines of a double rule are nearer than this. */
 const MAX_DOUBLE_RULE_GAP_PT = 3.5
 const MAX_CORNER_GAP_PT = 2
+/** Pages with more are graph paper, maps or hatchings, and would take long to follow. */
+const MAX_RULES = 1000
+const MAX_CELLS = 5000
 
 /** Joins the borders that word processors draw for each cell. Returns the rules from top to bottom. */
 export function joinLevelRules(rules: readonly Box[]): Box[] {
-  const joined: Box[] = []
+  // A map may have tens of thousands of rules, so each is only compared with those at its height.
+  const byHeight = new Map<number, Box[]>()
   for (const rule of rules.filter((one) => widthOf(one) > heightOf(one)).sort((a, b) => a.left - b.left)) {
-    const before = joined.findLast(
-      (other) => Math.abs(centerY(other) - centerY(rule)) < 1 && overlapX(other, rule) > -2,
-    )
+    const height = Math.round(centerY(rule))
+    const continues = (other: Box) =>
+      Math.abs(centerY(other) - centerY(rule)) < 1 && overlapX(other, rule) > -2
+    const before = [height, height - 1, height + 1]
+      .map((near) => byHeight.get(near)?.findLast(continues))
+      .find(Boolean)
+    const others = byHeight.get(height)
     if (before) extend(before, rule)
-    else joined.push(boxAround([rule]))
+    else if (others) others.push(boxAround([rule]))
+    else byHeight.set(height, [boxAround([rule])])
   }
-  return joined.sort((a, b) => a.top - b.top)
+  return [...byHeight.values()].flat().sort((a, b) => a.top - b.top)
 }
 
 /** Joins the pieces of upright rules, which TeX draws anew for each row. */
@@ -55,11 +64,10 @@ const turned = ({ left, top, right, bottom }: Box): Box => ({
 
 /** Rules that touch each other make one grid. A table may lack the borders at its left and right side. */
 export function findGrids(rules: readonly Box[]): Grid[] {
-  const groups: { level: Box[]; upright: Box[] }[] = joinLevelRules(rules).map((rule) => ({
-    level: [rule],
-    upright: [],
-  }))
-  for (const upright of joinUprightRules(rules)) {
+  const [levels, uprights] = [joinLevelRules(rules), joinUprightRules(rules)]
+  if (Math.max(levels.length, uprights.length) > MAX_RULES) return []
+  const groups = levels.map((rule): { level: Box[]; upright: Box[] } => ({ level: [rule], upright: [] }))
+  for (const upright of uprights) {
     const touched = groups.filter(({ level }) =>
       level.some((rule) => areNear(rule, upright, MAX_CORNER_GAP_PT)),
     )
@@ -82,7 +90,7 @@ function toGrid(level: readonly Box[], upright: readonly Box[]): Grid | undefine
   const xs = edgesOf([around.left, ...upright.map(centerX), around.right])
   const ys = edgesOf([around.top, ...level.map(centerY), around.bottom])
   const [columnCount, rowCount] = [xs.length - 1, ys.length - 1]
-  if (columnCount < 2 || rowCount < 2) return undefined
+  if (columnCount < 2 || rowCount < 2 || columnCount * rowCount > MAX_CELLS) return undefined
 
   const middleOf = (edges: number[], at: number) => ((edges[at] ?? 0) + (edges[at + 1] ?? 0)) / 2
   const isNear = (a: number, b = 0) => Math.abs(a - b) <= MAX_DOUBLE_RULE_GAP_PT

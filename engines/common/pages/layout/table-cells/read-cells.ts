@@ -37,7 +37,7 @@ export function readCells(table: Block, { shapes, glyphs: all }: PageContent): B
       contains(table, shape),
   )
   const holdsTurnedText = all.some(
-    ({ direction, ...glyph }) => direction !== 'upright' && holdsCenterOf(table, glyph),
+    ({ direction, ...glyph }) => direction === 'sideways' && holdsCenterOf(table, glyph),
   )
   if (holdsDrawing || holdsTurnedText || holdsTallFormula(table, glyphs, rules)) return undefined
   const grid = maxBy(
