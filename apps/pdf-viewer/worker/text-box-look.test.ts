@@ -22,6 +22,7 @@ const linesOf = (text: string, width: number) => {
 test.each([
   ['words', 'one two\nsix', 5, ['one', 'two', 'six']],
   ['a word that is too long', 'a lengthy one', 5, ['a', 'lengt', 'hy', 'one']],
+  ['a long row of signs in a narrow box', '_'.repeat(5000), 1, Array(5000).fill('_')],
   ['Chinese, without a sign at the start of a line', '好中文，好', 3, ['好', '中文，', '好']],
 ])('a text box divides %s into lines', (_, text, width, lines) => {
   expect(linesOf(text, width)).toEqual(lines)

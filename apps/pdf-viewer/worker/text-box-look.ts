@@ -78,13 +78,15 @@ function splitWords(text: string): string[] {
   return parts
 }
 
+/** Tries only as many letters as a line can hold. The text may be long, and the box narrower than a letter. */
 function cutLastLine(lines: string[], fits: (line: string) => boolean) {
-  let letters = [...(lines.pop() as string)]
-  while (letters.length > 1 && !fits(letters.join('').trimEnd())) {
-    let count = letters.length - 1
-    while (count > 1 && !fits(letters.slice(0, count).join(''))) count--
-    lines.push(letters.slice(0, count).join(''))
-    letters = letters.slice(count)
+  const line = lines.at(-1) as string
+  if (line.length < 2 || fits(line.trimEnd())) return
+  lines.pop()
+  const letters = [...line]
+  const between = (start: number, end: number) => letters.slice(start, end).join('')
+  for (let start = 0, end = 1; start < letters.length; start = end++) {
+    while (end < letters.length && fits(between(start, end + 1).trimEnd())) end++
+    lines.push(between(start, end))
   }
-  lines.push(letters.join(''))
 }
