@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { z } from 'zod'
 import { shorten } from '../../../base/cut-text'
@@ -6,7 +5,7 @@ import { Emitter } from '../../../base/emitter'
 import { CodedError } from '../../../base/errors/coded-error'
 import { promiseWithSignal } from '../../../base/timeout'
 import { textOf } from '../../../base/values'
-import { appLogger, createUuid, getWorkspaceLibraryPath } from '../../host'
+import { appLogger, createUuid, getWorkspaceLibraryPath, pathExists } from '../../host'
 import { shouldEnforceReadOnlyDocToolsOnly, ToolPermissions } from '../policy'
 import { prepareLaunch } from '../process'
 import { materializeSkills } from '../skills'
@@ -147,7 +146,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     const { window, signalId = '', typedPaths = [], typedAddresses = [], permissionMode } = request
     const workspacePath = session.workspace
     // The SDK would report a missing working folder as a missing executable.
-    if (!existsSync(workspacePath)) throw new CodedError('libraryMissing', { path: workspacePath })
+    if (!(await pathExists(workspacePath))) throw new CodedError('libraryMissing', { path: workspacePath })
     const isRestricted = shouldEnforceReadOnlyDocToolsOnly()
     const [skills, launch] = await Promise.all([
       materializeSkills(),

@@ -8,7 +8,7 @@ import { appLogger, inside } from '../../host'
 import { isLibraryList } from '../lists/library-lists'
 import { DocumentNotes } from './document-notes'
 import { getLibraryPath } from './files'
-import { isLibraryThereSync } from './library-presence'
+import { isLibraryThere } from './library-presence'
 import { placeKey, removeDocument } from './remove-document'
 
 export interface ErasedDocument {
@@ -68,8 +68,9 @@ export const onDocumentsErased = (listener: () => void) => events.on('erased', l
 /** Deletes what the last run of the host had no time for. Documents on an unplugged drive stay noted. */
 export async function eraseLeftDocuments(): Promise<boolean> {
   const left = notes.readLeft()
-  const libraries = uniq(left.map(({ library }) => library)).filter(isLibraryThereSync)
-  const [reachable, others] = partition(left, ({ library }) => libraries.includes(library))
+  const libraries = uniq(left.map(({ library }) => library))
+  const areThere = await Promise.all(libraries.map(isLibraryThere))
+  const [reachable, others] = partition(left, ({ library }) => areThere[libraries.indexOf(library)])
   return (await eraseDocuments(reachable)) && !others.length
 }
 

@@ -2,8 +2,12 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { TrashEntry } from '../../../bridge/records'
+import { resolveUserDataPath } from '../../host'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { eraseLeftDocuments } from './erased-documents'
+import { removeUnlistedFolder } from './remove-document'
+import { removeUnlistedDocuments } from './unlisted-documents'
 
 /** Called with the path of each file that is read or checked while the whole host waits. */
 const blocking = vi.hoisted(() => ({ listener: (_path: string) => {} }))
@@ -43,6 +47,13 @@ test('work on documents never makes the host wait for the drive of their library
   await ask('file.saveTrash', [entry])
   await ask('file.saveTrash', [], [{ path, fileId: 'a', workspaceId: 'slow' }])
   expect(await ask('file.fileExist', { path, workspaceId: 'slow' })).toBe(false)
+
+  // The last run of the host has left these.
+  writeFileSync(resolveUserDataPath('erased-documents.jsonl'), JSON.stringify({ library, path }))
+  const unlisted = { library, kind: 'pdf', id: 'b', time: 0 }
+  writeFileSync(resolveUserDataPath('unlisted-documents.jsonl'), JSON.stringify(unlisted))
+  expect(await eraseLeftDocuments()).toBe(true)
+  await removeUnlistedDocuments(removeUnlistedFolder)
   blocking.listener = () => {}
   expect(calls).toEqual([])
 })

@@ -1,10 +1,10 @@
 // A new document lies in the library before a list names it. If the host ends in between, no list would ever show the
 // document, but a sync would still upload it. So new documents are noted on disk, and the next start removes those that
 // no list names.
-import { statSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LibraryFileRecord } from '../../../bridge/records'
-import { appLogger } from '../../host'
+import { appLogger, ifMissing } from '../../host'
 import { DocumentNotes } from './document-notes'
 
 /** The document's folder is `<library>/<kind>/<id>`. */
@@ -44,7 +44,7 @@ export async function removeUnlistedDocuments(
     const { library, kind, id, time } = document
     const folder = join(kind, id)
     try {
-      const made = statSync(join(library, folder), { throwIfNoEntry: false })?.birthtimeMs
+      const made = (await stat(join(library, folder)).catch(ifMissing))?.birthtimeMs
       if (made === undefined || made >= time - TIME_TOLERANCE_MS) await removeFolder(library, folder)
       removed.add(document)
     } catch (error) {
