@@ -109,6 +109,18 @@ test('a change made during a reload is neither lost nor applied twice', async ()
   expect(disk.lists.A?.files).toEqual(files.value)
 })
 
+test('text that is typed during a reload counts as in danger when the window closes, until it is saved', async () => {
+  let text = ''
+  session.register({ flush: () => text && session.change(files, add(text)).then(() => (text = '')) })
+  const loading = session.reload()
+  expect(session.isInDanger).toBe(false)
+  text = 'typed'
+  const saving = session.flush()
+  expect(session.isInDanger).toBe(true)
+  await Promise.all([loading, saving])
+  expect([session.isInDanger, disk.lists.A?.files]).toEqual([false, ['typed', 'a1', 'a2']])
+})
+
 test('changes wait while the host rewrites the lists, and are then applied to the new lists', async () => {
   const sync = session.whileHostWrites(async () => {
     session.change(files, add('mine'))

@@ -242,7 +242,9 @@ export class WorkspaceSession {
 
   /** Whether changes that are not saved, or running work, would be lost if the window closed. */
   get isInDanger(): boolean {
-    return this.failed.some((list) => list.isUnsaved) || [...this.#parts].some((part) => part.isInDanger?.())
+    // Unsaved changes that are not sent yet wait for the lists to be loaded, which can take long on a network drive.
+    const atRisk = this.#isSendingPaused ? this.#lists : this.failed
+    return atRisk.some((list) => list.isUnsaved) || [...this.#parts].some((part) => part.isInDanger?.())
   }
 
   get hasJobs(): boolean {
