@@ -292,7 +292,7 @@ test('boxes that arrows join are a figure with their labels', async () => {
 
 test('title bar, logo and side bar of slides are no figure, and their titles are headings', async () => {
   const slides = ['Ballads', 'Arias', 'Lullabies'].map((title) => {
-    const bars = `.8 .8 1 rg 0 740 612 52 re f 0 0 90 740 re f 0 g 20 750 m 50 750 l 35 780 l f\n`
+    const bars = `.8 .8 1 rg 0 740 612 52 re f 0 0 90 740 re f 0 g 20 740 m 50 740 l 35 780 l f\n${ruleAt(0, 612, 52)}`
     const sections = textAt(10, 200, ['Ballads', 'Arias', 'Lullabies'], 'Roman', 6)
     return (
       bars +

@@ -16,6 +16,7 @@ import {
   widthOf,
 } from '../box'
 import type { Frame, Segment, Shape } from '../model'
+import { isSlide } from './margins'
 import { CAPTION, FIGURE_CAPTION, SECTION_NUMBER } from './patterns'
 import { isCode, isProse } from './segments'
 import { findRuledTables } from './tables'
@@ -75,7 +76,8 @@ export function findFloats(
   for (const panel of thumbIndexes(page, rest, boxAround(text))) add('figure', panel)
   for (const cluster of drawn.filter(isFigure)) add('figure', withTextOfForms(cluster, rest))
   const isFree = (box: Box) => !floats.some((float) => holdsCenterOf(float, box))
-  const rules = page.shapes.filter((shape) => shape.kind === 'rule' && isFree(shape))
+  const isPartOfSlide = (shape: Shape) => isSlide(page) && isAtEdge(shape, page.frame)
+  const rules = page.shapes.filter((shape) => shape.kind === 'rule' && isFree(shape) && !isPartOfSlide(shape))
   for (const table of findRuledTables(rules, rest, bodySize)) add('table', table)
   for (const cluster of straight.filter(isFree).filter(isFigure)) {
     // A few shapes without a caption are a frame around some words, or the bars of a formula.
@@ -119,18 +121,19 @@ function withTextOfForms(cluster: Cluster, segments: readonly Segment[]): Box {
 }
 
 function isBackground(shape: Shape, frame: Frame, text: readonly Segment[]): boolean {
-  if (shape.kind === 'panel' && !shape.form && reachesMargins(shape, frame)) return true
+  const isStraight = shape.kind === 'panel' || shape.kind === 'rule'
+  if (isStraight && !shape.form && reachesMargins(shape, frame)) return true
   if (shape.kind === 'rule' || areaOf(shape) < 400) return false
   const fillsPage = areaOf(shape) > frame.width * frame.height * 0.85
   if (fillsPage && (shape.kind !== 'picture' || text.length)) return true
   return !shape.form && liesBehindText(shape, text)
 }
 
-/** Title bars, side bars and coloured covers reach into the margins of the page, which figures leave free. */
-const reachesMargins = (panel: Box, frame: Frame) =>
-  isAtEdge(panel, frame) ||
-  widthOf(panel) > frame.width * MIN_BAR_SHARE ||
-  heightOf(panel) > frame.height * MIN_BAR_SHARE
+/** Title bars, side bars, coloured covers and rules across a slide reach into the margins, which figures leave free. */
+const reachesMargins = (shape: Box, frame: Frame) =>
+  isAtEdge(shape, frame) ||
+  widthOf(shape) > frame.width * MIN_BAR_SHARE ||
+  heightOf(shape) > frame.height * MIN_BAR_SHARE
 
 const isAtEdge = ({ left, top, right, bottom }: Box, { width, height }: Frame) =>
   Math.min(left, top, width - right, height - bottom) < MAX_EDGE_DISTANCE_PT

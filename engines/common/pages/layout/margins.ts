@@ -42,7 +42,7 @@ const PAGE_NUMBER =
 export const isPageNumber = ({ text }: Segment) => PAGE_NUMBER.test(text)
 
 /** The titles of slides stand where other pages have their running heads, and are often alike. */
-const isSlide = ({ frame }: Pick<PageText, 'frame'>) => frame.width > frame.height
+export const isSlide = ({ frame }: Pick<PageText, 'frame'>) => frame.width > frame.height
 
 /** `neighbours` are the pages shortly before and after this one. */
 export function findRunningHeads(

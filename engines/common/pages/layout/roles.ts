@@ -4,6 +4,7 @@ import { type Box, boxAround, contains, heightOf, overlapX, overlapY, widthOf } 
 import type { Block, Line, PageContent } from '../model'
 import { mostCommon, shareOf } from '../statistics'
 import type { BodyType } from './body-type'
+import { isSlide } from './margins'
 import { badgeOf } from './paragraphs'
 import {
   AUTHOR_AND_YEAR,
@@ -64,14 +65,13 @@ function markTitle(blocks: Block[], { frame }: PageContent, bodySize: number) {
 }
 
 /** The title of a slide is its first text, and often only a little larger than the others. */
-function markSlideTitle([first]: Block[], { frame }: PageContent, bodySize: number) {
-  const isSlide = frame.width > frame.height
+function markSlideTitle([first]: Block[], page: PageContent, bodySize: number) {
   const isTitle =
     first?.kind === 'paragraph' &&
-    first.bottom < frame.height * MAX_SLIDE_TITLE_DEPTH &&
+    first.bottom < page.frame.height * MAX_SLIDE_TITLE_DEPTH &&
     first.size > bodySize * 1.05 &&
     first.lines.length <= 2
-  if (isSlide && isTitle) first.kind = 'heading'
+  if (isSlide(page) && isTitle) first.kind = 'heading'
 }
 
 /** Tells whether there is a round shape in front of the block. Browsers draw bullets like that. */
