@@ -4,6 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { FolderRecord, LibraryFileRecord, NoteData, TrashEntry } from '../../../bridge/records'
+import { replaceFile } from '../../host'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
@@ -256,4 +257,17 @@ test('the empty folder of a drive that is away is no new library', async () => {
   rmSync(place.library, { recursive: true })
   renameSync(drive, place.library)
   expect(await ask('file.getData')).toEqual([pdf('a')])
+})
+
+test('no check for changes begins while an earlier one waits for the drive', async () => {
+  await ask('file.getData')
+  let finish = (_content: string) => {}
+  const content = new Promise<string>((resolve) => {
+    finish = resolve
+  })
+  const saving = replaceFile(join(place.library, 'file.json'), () => content)
+  const waiting = findSharedChanges(place.library)
+  await findSharedChanges(place.library)
+  finish('[]')
+  await Promise.all([saving, waiting])
 })

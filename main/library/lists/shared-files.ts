@@ -212,8 +212,23 @@ const events = new Emitter<{ change: string }>()
 /** The listener gets the library in which somebody else has changed a file. Returns a function that removes it. */
 export const onSharedChange = (listener: (library: string) => void) => events.on('change', listener)
 
-/** Looks for files of the library that somebody else has changed since the window has read them. */
+const checkedLibraries = new Set<string>()
+
+/**
+ * Looks for files of the library that somebody else has changed since the window has read them. Does nothing while an
+ * earlier call still waits for the drive: each would keep one of the few threads that read and write all files.
+ */
 export async function findSharedChanges(library: string) {
+  if (checkedLibraries.has(library)) return
+  checkedLibraries.add(library)
+  try {
+    if (await hasSharedChanges(library)) events.emit('change', library)
+  } finally {
+    checkedLibraries.delete(library)
+  }
+}
+
+async function hasSharedChanges(library: string): Promise<boolean> {
   let hasChanged = false
   for (const [file, known] of knownFiles) {
     if (!isStrictlyInside(library, file)) continue
@@ -224,7 +239,7 @@ export async function findSharedChanges(library: string) {
     known.reportedStamp = stamp
     hasChanged ||= known.stamp === NEWER || !isEqual(await known.content.read(), await readDisk(file))
   }
-  if (hasChanged) events.emit('change', library)
+  return hasChanged
 }
 
 async function mergeWithDisk(
