@@ -106,6 +106,8 @@ export type Omission =
   | FileOmission
   /** The oldest messages of a chat that has outgrown the model. Older versions stored only their count. */
   | { kind: 'earlierMessages'; count: number; model?: string; firstSentId?: string }
+  /** The question itself was too long for this model, which gets later ones without it. */
+  | { kind: 'refusedQuestion'; model: string }
   | { kind: 'search'; reason?: ErrorReason }
 
 /** A document or passage that is shown under a question. */

@@ -13,6 +13,7 @@ test.each<[Omission, RegExp, boolean]>([
   [{ ...file, kind: 'refusedImage' }, /refused with the picture “Whales”/, true],
   [{ ...file, kind: 'shortened', sentChars: 30_000, totalChars: 83_000 }, /30,000 of 83,000/, false],
   [{ ...file, kind: 'passages', sentChars: 1200 }, /passages of “Whales”.*1,200/, false],
+  [{ kind: 'refusedQuestion', model: 'own/small' }, /question is too long/, false],
   [{ kind: 'earlierMessages', count: 4 }, /oldest messages were left out: 4/, false],
   [
     { kind: 'search', reason: { code: 'searchTimedOut', values: {} } },

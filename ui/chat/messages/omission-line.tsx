@@ -27,6 +27,14 @@ export function OmissionLine({ omission }: { omission: Omission }) {
       </div>
     )
   }
+  if (omission.kind === 'refusedQuestion') {
+    return (
+      <div className={css.omission} role="note">
+        <Scissors size={14} />
+        {t('sivu5447', '此问题超出了模型可处理的长度，后续提问不会附带它。')}
+      </div>
+    )
+  }
   const name = omission.fileName
   if (!('sentChars' in omission)) {
     return (

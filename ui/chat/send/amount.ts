@@ -65,6 +65,12 @@ export function amountAfter(error: unknown, amount: Amount, sent: SentParts): Am
   return next && { ...next, alternatives }
 }
 
+/** Returns whether a question is too long for the model, after everything else was left out. */
+export const isTooLongItself = (error: unknown, { content }: ChatMessage, sent: SentParts): boolean =>
+  reasonOf(error)?.code === 'requestTooLong' &&
+  !sent.history.length &&
+  content.length + requestChars(sent) >= LONG_REQUEST_CHARS
+
 /** Services refuse pictures and long requests in many different words, so only the status counts. */
 const UNEXPLAINED_STATUSES = [400, 404, 415, 422]
 

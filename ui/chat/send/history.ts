@@ -7,17 +7,27 @@ import { passagesOf } from './documents'
 /** Some services refuse a chat that begins with an answer. */
 const DELETED_QUESTION: ChatRequestMessage = { role: 'user', content: '[This question was deleted.]' }
 
-/** Leaves out each question that was asked again, with its incomplete answer, so that the model gets it only once. */
-export function historyOf(question: ChatMessage, earlier: readonly ChatMessage[]): ChatMessage[] {
+/**
+ * Leaves out each question that was asked again, with its incomplete answer, so that the model gets it only once, and
+ * questions that are too long for the model.
+ */
+export function historyOf(
+  question: ChatMessage,
+  earlier: readonly ChatMessage[],
+  model: string,
+): ChatMessage[] {
   const repeated = new Set([question.repeatedId])
   for (const [index, { repeatedId }] of earlier.entries()) {
     const isAnswered = earlier[index + 1]?.role === 'assistant'
     if (isAnswered) repeated.add(repeatedId)
   }
-  let isRepeated = false
-  return earlier.filter(({ role, messageId }) => {
-    if (role === 'user') isRepeated = repeated.has(messageId)
-    return !isRepeated
+  let isLeftOut = false
+  return earlier.filter(({ role, messageId, omissions = [] }) => {
+    if (role === 'user')
+      isLeftOut =
+        repeated.has(messageId) ||
+        omissions.some((one) => one.kind === 'refusedQuestion' && one.model === model)
+    return !isLeftOut
   })
 }
 

@@ -58,7 +58,7 @@ export async function readParts(
 ): Promise<RequestParts | undefined> {
   const model = `${serviceId}/${modelId}`
   const documents = documentsOfRequest(message, earlier)
-  const history = historyOf(message, earlier)
+  const history = historyOf(message, earlier, model)
   const excerpts = excerptsOfRequest(message, history, model)
   const images = await Promise.all(
     excerpts.images.map(async (file): Promise<ReadImage> => {

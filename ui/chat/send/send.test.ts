@@ -113,6 +113,20 @@ test('what was left out of a long chat is left out again for the same model only
   expect(sent()).toHaveLength(9)
 })
 
+test('a question that is too long itself does not cost the chat its memory', async () => {
+  const pasted = 'x'.repeat(5000)
+  refuse = ({ messages }) => (JSON.stringify(messages).includes(pasted) ? tooLong : undefined)
+  await expect(ask(chat, { content: pasted })).rejects.toThrow(tooLong.message)
+  const question = say('user', 'pasted', { content: pasted, omissions })
+  await ask([...chat, question])
+  expect(sent()).toEqual([...chat.map(({ content }) => content), 'now'])
+  expect(omissions).toEqual([])
+
+  refuse = () => undefined
+  await ask([...chat, question], {}, 'large')
+  expect(sent()).toContain(pasted)
+})
+
 test('a document is shortened until the model accepts it, and stays so for the next question', async () => {
   refuse = ({ contextPayload }) =>
     (contextPayload?.fileContexts?.[0]?.content.length ?? 0) > 10_000 ? tooLong : undefined

@@ -9,7 +9,7 @@ import { trackAction } from '../../common/usage'
 import { placeOfChat } from '../agent-session'
 import type { ChatRun, FinalAnswer } from '../run'
 import { normalizeToolCallsForChatMessage } from '../steps/task-steps'
-import { amountAfter, amountBefore } from './amount'
+import { amountAfter, amountBefore, isTooLongItself } from './amount'
 import { PLUGIN_CONTEXT_MAX_CHARS } from './context'
 import { composeRequest, type Question, type RequestParts, readParts } from './request'
 
@@ -59,8 +59,10 @@ async function askForAnswer(
     // An answer that has begun stays as it is.
     const next = run.streamId ? undefined : amountAfter(error, amount, request)
     if (!next) {
-      // What was left out on a guess was not the reason for the refusal.
-      if (amount.alternatives) question.reportOmissions(atFirst.omissions)
+      // What was left out was not the reason for the refusal.
+      if (isTooLongItself(error, question.message, request))
+        question.reportOmissions([...atFirst.omissions, { kind: 'refusedQuestion', model: parts.model }])
+      else if (amount.alternatives) question.reportOmissions(atFirst.omissions)
       throw error
     }
     if (run.isStopped) return undefined
