@@ -95,9 +95,19 @@ describe('reading', () => {
     expect(await textOf('p')).toBe('# Title')
     library.write('pdf/p/parsed/list.json', [
       { type: 'text', text: 'The **coin** package *is* `a*b*c` \\*' },
+      { type: 'text', text: '$f^*(x) = g^*(x)$' },
+      { type: 'code', code_body: 'a = b*c*d' },
       { type: 'image', image_caption: ['Figure 1'] },
     ])
-    expect(await textOf('p')).toBe('The coin package is `a*b*c` \\*\n\nFigure 1')
+    expect(await textOf('p')).toBe(
+      'The coin package is `a*b*c` \\*\n\n$f^*(x) = g^*(x)$\n\na = b*c*d\n\nFigure 1',
+    )
+  })
+
+  test('a phrase is found across the signs of its Markdown', async () => {
+    library.add('/md/n/n.md', 'The [coin package](https://a.org/coin) reports p \\< 0.05')
+    for (const query of ['the coin package reports p < 0.05', 'a.org/coin'])
+      expect(await namesOf('doc.search', { query })).toEqual(['n'])
   })
 
   test("edits come before the file, and no document in the root reads as another's", async () => {

@@ -61,13 +61,17 @@ export const docSearch = defineTool({
 
 function score(document: DocRef, text: string, query: string) {
   const needle = query.toLowerCase()
-  const isInText = text.toLowerCase().includes(needle)
+  const found = [text, withoutMarkdownSigns(text)].find((one) => one.toLowerCase().includes(needle))
   return {
     ...document,
-    score: (matchesMetadata(document, needle) ? METADATA_SCORE : 0) + (isInText ? TEXT_SCORE : 0),
-    excerpt: isInText ? buildExcerpt(text, query, EXCERPT_CHARS) : undefined,
+    score: (matchesMetadata(document, needle) ? METADATA_SCORE : 0) + (found ? TEXT_SCORE : 0),
+    excerpt: found && buildExcerpt(found, query, EXCERPT_CHARS),
   }
 }
+
+/** The address of a link, or the backslash in "p \< 0.05", may stand within the phrase that is searched for. */
+const withoutMarkdownSigns = (text: string) =>
+  text.replace(/\[([^[\]]*)\]\([^()\s]*\)|\\([!-/:-@[-`{-~])/g, (_all, words = '', sign = '') => words + sign)
 
 const matchesMetadata = ({ name, path, ext, classify }: DocRef, needle: string) =>
   `${name} ${path} ${ext} ${classify}`.toLowerCase().includes(needle)

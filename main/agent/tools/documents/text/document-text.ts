@@ -21,7 +21,11 @@ interface Source {
 /** The functions that extract the text of each kind of source file. */
 const extractors = {
   contentList: async (path: string) =>
-    withoutEmphasis(joinBlocks(contentListPieces(await readJsonFile(path)).map(({ text }) => text))),
+    joinBlocks(
+      contentListPieces(await readJsonFile(path)).map(({ text, metadata }) =>
+        metadata.type === 'code' ? text : withoutEmphasis(text),
+      ),
+    ),
   parsedMarkdown: async (path: string) => withoutEmphasis(parsedMarkdownText(await readFile(path, 'utf8'))),
   contentPart: async (path: string) => extractTextFromJson(await readJsonFile(path)),
   plain: readTextFile,
@@ -105,8 +109,8 @@ async function extract(
   }
 }
 
-/** Inline code is matched too, because its asterisks must stay. */
-const CODE_OR_EMPHASIS = /`[^`]+`|(?<!\\)(\*\*?)(?=\S)([^*]+)(?<=\S)\1/g
+/** Inline code and formulas are matched too, because their asterisks must stay. */
+const CODE_OR_EMPHASIS = /`[^`]+`|(?<!\\)\$[^$]+\$|(?<!\\)(\*\*?)(?=\S)([^*]+)(?<=\S)\1/g
 
 /** Between asterisks, a search would not find the words as part of a phrase. */
 const withoutEmphasis = (markdown: string) =>
