@@ -14,6 +14,7 @@ import {
 
 /** Some converters escape the number of a list's entry, which would then read as text. */
 const LIST_NUMBER = /^(\d{1,9})\\?([.)])(?=\s)/
+const ENTRY_MARK = /^(?:-|\d{1,9}[.)]) /
 
 /** `translations` are keyed by the position of their item. Pages are separated by a horizontal rule. */
 export function convertJSONToMarkdown(
@@ -26,9 +27,19 @@ export function convertJSONToMarkdown(
     const fields = mode === 'original' ? undefined : translations?.get(position)
     const translated = hasParseItemTranslation(fields) ? renderParseItemMarkdown(item, fields) : ''
     const original = mode === 'translated' && translated ? '' : renderParseItemMarkdown(item)
-    return [startsPage ? '---' : '', original, translated]
+    const isEntry = item.type === 'text' && translated && ENTRY_MARK.test(original)
+    return [
+      startsPage ? '---' : '',
+      ...(isEntry ? [withinEntry(original, translated)] : [original, translated]),
+    ]
   })
   return joinMarkdownBlocks(blocks)
+}
+
+/** As an entry of its own, the translation would be counted, so that the second entry of the list would have the number 3. */
+function withinEntry(entry: string, translation: string): string {
+  const indent = ' '.repeat(ENTRY_MARK.exec(entry)?.[0].length ?? 0)
+  return `${entry}\n\n${translation.replace(ENTRY_MARK, '').replace(/^(?=.)/gm, indent)}`
 }
 
 /** Returns the original text or, with `fields`, the translation. */

@@ -114,6 +114,30 @@ test('prose and captions are translated, and joined in each reading mode', () =>
   expect(convertJSONToMarkdown(last, 'original', translations)).not.toContain('译')
 })
 
+test('the translation of an entry stands within it, so that the list is counted once', () => {
+  const items = itemsOf(text('1. One'), text('2. Two'))
+  const translations: ItemTranslations = new Map([
+    [0, { translatedText: '1. 一' }],
+    [1, { translatedText: '2、二' }],
+  ])
+  expect(convertJSONToMarkdown(items, 'bilingual', translations)).toBe(
+    '1. One\n\n   一\n\n2. Two\n\n   2、二',
+  )
+})
+
+test.each([
+  ['The **coin** package', '这个** 硬币 **包', '这个 **硬币** 包'],
+  ['The **coin** package, *now*', '这个**硬币包，*现在*', '这个硬币包，现在'],
+  ['The **coin** package', '这个**硬币**包 `a**b`', '这个**硬币**包 `a**b`'],
+  ['See [this](https://a.org/b)', '见[此] （https://a.org/b）。', '见[此](https://a.org/b)。'],
+  ['2 * 3 and 4 * 5', '2 * 3 和 4 * 5', '2 * 3 和 4 * 5'],
+])('the Markdown of "%s" is valid in its translation %s', (source, translation, mended) => {
+  const translations: ItemTranslations = new Map()
+  for (const unit of collectTranslationUnits(itemsOf(text(source))))
+    applyUnitTranslation(unit, translations, translation)
+  expect(translations.get(0)).toEqual({ translatedText: mended })
+})
+
 test('stored translations are found by their text after another conversion, and old ones by their position', () => {
   const before = itemsOf(text('One'), text('Two'))
   const stored = JSON.parse(JSON.stringify(toStoredRecords(before, translate(before))))

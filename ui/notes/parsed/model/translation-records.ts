@@ -1,5 +1,6 @@
 // Chooses the texts of a converted document to translate, and stores their translations so that they are found again.
 import { z } from 'zod/mini'
+import { mendMarkdown } from './mend-markdown'
 import { captionsOf, type PanelItem, type ParseItem, type TranslationFields } from './parse-item'
 
 /** Translations by the position of their item in the document. */
@@ -54,9 +55,10 @@ export const collectTranslationUnits = (items: ParseItem[]): ParseTranslationUni
 export function applyUnitTranslation(
   unit: ParseTranslationUnit,
   translations: ItemTranslations,
-  text: string,
+  translation: string,
 ) {
   const { item, sourceIndex, captionIndex, footnoteIndex } = unit
+  const text = mendMarkdown(translation, unit.text)
   const fields = { ...translations.get(sourceIndex) }
   const texts = captionsOf(item, fields)
   const kind = item.type === 'image' ? 'Image' : 'Table'
