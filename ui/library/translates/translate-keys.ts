@@ -27,12 +27,14 @@ export const isTranslatedFile = (entry: unknown): entry is TranslatedFileEntry =
 
 /**
  * `providerIds` are the known services and plugins. Leave them out where keys have no units, as in the Markdown view
- * and in subtitles: the key is then the id.
+ * and in subtitles: the key is then the id. The units of the document tell the id of a service that was removed, or that
+ * only another computer has.
  */
 export function parseTranslateKey(
   key: string,
   entry: unknown,
   providerIds?: readonly string[],
+  unitIds?: ReadonlySet<string>,
 ): TranslateKey {
   const [lang = '', ...pieces] = key.split('-')
   const rest = pieces.join('-')
@@ -43,8 +45,12 @@ export function parseTranslateKey(
   }
   if (!providerIds) return { translateId: key, lang, provider: rest }
 
+  const unitPlace = pieces.findIndex((_, index) => index && unitIds?.has(pieces.slice(index).join('-')))
   const fitting = providerIds.filter((id) => rest === id || rest.startsWith(`${id}-`))
-  const provider = fitting.sort((a, b) => b.length - a.length)[0] ?? pieces[0] ?? ''
+  const provider =
+    unitPlace > 0
+      ? pieces.slice(0, unitPlace).join('-')
+      : (fitting.sort((a, b) => b.length - a.length)[0] ?? pieces[0] ?? '')
   const unit = rest.slice(provider.length + 1)
   return unit
     ? { translateId: `${lang}-${provider}`, lang, provider, unit }

@@ -62,3 +62,12 @@ test.each([
 ])('the key %s', (key, entry, providerIds, expected) => {
   expect(parseTranslateKey(key, entry, providerIds)).toEqual({ translateId: key, lang: 'de', ...expected })
 })
+
+test.each([
+  ['my-gone-service-ch-1', 'my-gone-service', 'ch-1'],
+  ['gone-service-1', 'gone-service', '1'],
+  ['my-service-removed', 'my-service', 'removed'],
+])('a translation by a service that is gone is found by its unit: %s', (rest, provider, unit) => {
+  const found = parseTranslateKey(`de-${rest}`, [], known, new Set(['1', 'ch-1']))
+  expect(found).toEqual({ translateId: `de-${provider}`, lang: 'de', provider, unit })
+})

@@ -36,7 +36,7 @@ export const DocToolbar = observer(({ file, docx }: { file: LibraryFileRecord; d
 const DocTranslatePanel = observer(({ docx, close }: { docx: OpenDocx; close(): void }) => (
   <TranslatePanel
     curFile={docx.file}
-    totalPages={docx.paragraphs.length}
+    unitIds={docx.paragraphs.map(({ id }) => id)}
     translateContents={docx.translations.contents}
     translateParams={docx.translateParams}
     startTranslate={(params) => {

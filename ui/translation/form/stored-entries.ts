@@ -13,14 +13,16 @@ export interface StoredTranslation extends Omit<TranslateKey, 'unit'> {
   path?: TranslatedFileEntry['path']
 }
 
-/** `providerIds` are those that `parseTranslateKey` takes. */
+/** `providerIds` and `unitIds` are those that `parseTranslateKey` takes. */
 export function listStoredTranslations(
   contents: ReadonlyMap<string, unknown> | undefined,
   providerIds?: readonly string[],
+  unitIds?: readonly string[],
 ): StoredTranslation[] {
   const entries = new Map<string, StoredTranslation>()
+  const units = new Set(unitIds)
   for (const [key, value] of contents ?? []) {
-    const { unit, ...parts } = parseTranslateKey(key, value, providerIds)
+    const { unit, ...parts } = parseTranslateKey(key, value, providerIds, units)
     const path = isTranslatedFile(value) ? value.path : undefined
     const entry = entries.get(parts.translateId) ?? { ...parts, path, keys: [] }
     entry.keys.push(key)

@@ -57,8 +57,9 @@ test.each([
   [2, '100%', 'Retranslate', true],
 ])(
   'two of %i units stand at %s, and only a whole translation is made anew',
-  async (totalPages, percent, label, forceRetranslate) => {
-    const start = showPanel({ translateContents, totalPages })
+  async (count, percent, label, forceRetranslate) => {
+    const unitIds = Array.from({ length: count }, (_, index) => String(index + 1))
+    const start = showPanel({ translateContents, unitIds })
     await screen.findByText(percent)
     fireEvent.change(screen.getByRole('textbox', { name: 'Terminology' }), { target: { value: ' a => b ' } })
     expect(await start(label)).toMatchObject({

@@ -34,8 +34,8 @@ export interface TranslatePanelProps<Value> {
   translateContents?: ReadonlyMap<string, Value>
   /** The translation that the reader shows. */
   translateParams?: Partial<TranslateStartParams & TranslateViewParams>
-  /** The number of translated units, for documents that store each unit under a key of its own. */
-  totalPages?: number
+  /** The chapters or paragraphs of a document that stores the translation of each under a key of its own. */
+  unitIds?: readonly string[]
   /** Hides the history. */
   onlyTranslate?: boolean
   from?: 'md' | 'link' | 'transcript' | 'subtitles'
@@ -47,7 +47,7 @@ export interface TranslatePanelProps<Value> {
 }
 
 export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value>) => {
-  const { curFile, translateContents, translateParams, totalPages, from } = props
+  const { curFile, translateContents, translateParams, unitIds, from } = props
   const t = useText()
   const { pluginStore, settingStore } = useStores()
   const choice = useTranslationChoice(pluginStore, settingStore)
@@ -60,10 +60,10 @@ export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value
 
   const names = providerNames(pluginStore, choice.allServices, settingStore.settings.language)
   const hasUnits = !from || from === 'link'
-  const entries = listStoredTranslations(translateContents, hasUnits ? [...names.keys()] : undefined)
+  const entries = listStoredTranslations(translateContents, hasUnits ? [...names.keys()] : undefined, unitIds)
   const stored = source && entries.find(({ translateId }) => translateId === translateIdOf(source, languages))
   const progress =
-    stored && totalPages ? Math.min(100, Math.floor((stored.keys.length * 100) / totalPages)) : 0
+    stored && unitIds?.length ? Math.min(100, Math.floor((stored.keys.length * 100) / unitIds.length)) : 0
   const supportsGlossary =
     source?.kind === 'plugin'
       ? pluginSupportsTerminologyConstraint(source.id)
@@ -73,7 +73,7 @@ export const TranslatePanel = observer(<Value,>(props: TranslatePanelProps<Value
     if (!source) return
     await glossary.load()
     rememberChoice(settingStore, source, languages)
-    const forceRetranslate = totalPages ? progress === 100 : Boolean(stored)
+    const forceRetranslate = unitIds?.length ? progress === 100 : Boolean(stored)
     const fields = { fileId: curFile?.fileId, forceRetranslate, replaceOriginal }
     props.startTranslate(
       toStartParams(source, languages, { ...fields, ...glossary.toParams(supportsGlossary) }),

@@ -18,19 +18,19 @@ export const TranslateButton = (props: TranslateProps) => (
   </TranslationControl>
 )
 
-/** The panel needs the number of chapters to distinguish a complete translation from one that can be continued. */
+/** The panel needs all chapters to distinguish a complete translation from one that can be continued. */
 const Panel = observer(({ translation, file, close }: TranslateProps & { close(): void }) => {
-  const [chapterCount, setChapterCount] = useState<number>()
+  const [chapterIds, setChapterIds] = useState<string[]>()
   const [error, setError] = useState<Error>()
   useEffect(() => {
     if (error) return
     translation.loadBookData().then(
-      ({ length }) => setChapterCount(length),
+      (chapters) => setChapterIds(chapters.map(({ id }) => id)),
       (cause) => setError(toError(cause)),
     )
   }, [translation, error])
 
-  if (chapterCount === undefined) {
+  if (!chapterIds) {
     return (
       <div className={css.panelState}>
         {error ? <LoadFailure error={error} onRetry={() => setError(undefined)} /> : <LoadingLines />}
@@ -40,7 +40,7 @@ const Panel = observer(({ translation, file, close }: TranslateProps & { close()
   return (
     <TranslatePanel
       curFile={file}
-      totalPages={chapterCount}
+      unitIds={chapterIds}
       translateContents={translation.stored.contents}
       translateParams={translation.params}
       startTranslate={(params) => {
