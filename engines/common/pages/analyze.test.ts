@@ -217,6 +217,18 @@ test.each([
   expect((await blocksOf(content)).filter((block) => block.startsWith('marginNote'))).toEqual(remarks)
 })
 
+test('each command in the margin begins a paragraph, also where the text above it is nearly a full line', async () => {
+  const [full = ''] = prose(1)
+  const explained = [`${full.slice(0, -4)}.`, `${full.slice(0, -4)}.`, full]
+  const commands = textAt(72, 200, 'whale', 'Mono') + textAt(66, 200 + LINE_PITCH_PT, 'whales', 'Mono')
+  expect(await blocksOf(commands + textAt(112, 200, explained))).toEqual([
+    'marginNote: whale',
+    `paragraph: ${explained[0]}`,
+    'marginNote: whales',
+    `paragraph: ${explained.slice(1).join(' ')}`,
+  ])
+})
+
 test('the entries of a list of symbols stay apart', async () => {
   const entries = [
     'kr = number of all the whales that live and sing (in the north)',

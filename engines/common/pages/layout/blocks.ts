@@ -1,7 +1,7 @@
 // Groups the lines of each column into paragraphs, code, formulas and tables, with the floats in their places.
 import { partition } from 'es-toolkit'
 import { type Box, boxAround, centerY } from '../box'
-import type { Block, BlockKind, Line } from '../model'
+import type { Block, BlockKind, Line, Segment } from '../model'
 import { median, shareOf } from '../statistics'
 import { type Column, isSegment } from './columns'
 import { findPlainEntries, mayEndEntry } from './contents'
@@ -16,15 +16,20 @@ const MAX_CODE_GAP_EM = 2.9
 const MAX_FORMULA_GAP_EM = 0.15
 
 /** Returns the blocks of each column. All running text is of the kind "paragraph" so far. */
-export function findBlocks(columns: readonly Column[], isScan: boolean): Block[][] {
+export function findBlocks(
+  columns: readonly Column[],
+  isScan: boolean,
+  notes: readonly Segment[] = [],
+): Block[][] {
   const parts = columns.map(({ area, items }) => {
     const [segments, floats] = partition(items, isSegment)
     const lines = findLines(segments)
     return { area: textAreaOf(lines, area), lines, floats }
   })
   const pitchEm = measurePitch(parts.map(({ lines }) => lines))
+  const terms = notes.filter(isCode)
   return parts.map(({ area, lines, floats }) => {
-    const blocks = groupLines(lines, { area, pitchEm, isScan })
+    const blocks = groupLines(lines, { area, pitchEm, isScan, terms })
     for (const float of floats.sort((a, b) => a.top - b.top || a.left - b.left)) {
       const block = { ...toBlock(float.kind, findLines(float.segments), area), ...boxAround([float]) }
       const next = blocks.findIndex((other) => other.top > centerY(float))

@@ -30,7 +30,7 @@ export function findMarginNotes(segments: readonly Segment[], bodySize: number):
     // Close to the text, terms in front of their definitions look alike, but they don't end at one edge.
     const nearest = Math.min(...words.map(gapEm))
     const areFlush = shareOf(words, (one) => gapEm(one) - nearest < FLUSH_TOLERANCE_EM) > 0.8
-    const areBesideText = shareOf(words, (one) => prose.some((line) => overlapY(line, one) > 0)) > 0.5
+    const areBesideText = shareOf(words, (one) => prose.some((line) => overlapY(line, one) > 0)) >= 0.5
     if (prose.length >= MIN_TEXT_LINES && areFlush && areBesideText && widthEm(words) < MAX_WIDTH_EM)
       return words
     return farOff.every(hasWords) && widthEm(farOff) < MIN_COLUMN_WIDTH_EM ? farOff : []

@@ -46,7 +46,7 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const found = shareColumn(authors, byGutters) ? columnsAround(authors, items, bodySize) : byGutters
   const withCells = (block: Block) =>
     block.kind === 'table' ? { ...block, cells: readCells(block, page) } : block
-  const blocks = assignRoles(findBlocks(found, page.isScan), page, body)
+  const blocks = assignRoles(findBlocks(found, page.isScan, notes), page, body)
   const noteBlocks = assignRoles(findBlocks(findColumns(notes, bodySize), page.isScan), page, body)
   const [above, below] = partition(heads.map(toHeadBlock), ({ top }) => top < page.frame.height / 2)
   return [...above, ...insertMarginNotes(blocks.map(withCells), noteBlocks), ...below]

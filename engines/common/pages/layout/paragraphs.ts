@@ -1,6 +1,6 @@
 // Tells where paragraphs end within a column.
 import { isUnspaced } from '../../../../base/line-joint'
-import { type Box, boxAround, centerX, widthOf } from '../box'
+import { type Box, boxAround, centerX, overlapY, widthOf } from '../box'
 import type { Glyph, Line } from '../model'
 import { median } from '../statistics'
 import { hasUnspacedWords, inReadingOrder, isRightToLeft, toCharacters } from '../text/characters'
@@ -24,6 +24,8 @@ export interface ColumnMeasures {
   pitchEm(size: number): number
   /** Recognised lines have less exact boxes, so their positions and sizes may differ more. */
   isScan: boolean
+  /** Names of commands in the margin, each beside the first line of its text. */
+  terms: readonly Box[]
 }
 
 const DEFAULT_PITCH_EM = 1.3
@@ -35,6 +37,8 @@ const MIN_INDENT_EM = 0.6
 /** Japanese paragraphs are indented by one em. */
 const MIN_INSET_EM = 1.1
 const MIN_TITLE_SIZE_PT = 13
+/** The full lines of a justified paragraph end nearer to the edge. */
+const MIN_ROOM_ABOVE_TERM_PT = 1
 
 /** `columns` are the lines of each column of a page. */
 export function measurePitch(columns: readonly Line[][]): ColumnMeasures['pitchEm'] {
@@ -213,7 +217,7 @@ function changesIndent(paragraph: readonly Line[], line: Line, readsOn: boolean)
 function endsEarly(
   paragraph: readonly Line[],
   line: Line,
-  { area, isScan }: ColumnMeasures,
+  { area, isScan, terms }: ColumnMeasures,
   readsOn: boolean,
 ): boolean {
   const previous = paragraph.at(-1) as Line
@@ -230,6 +234,9 @@ function endsEarly(
   const isJustified =
     !isScan && paragraph.length > 2 && paragraph.slice(-3, -1).every((one) => edge - endOf(one) < 1)
   if (isJustified && room > previous.size && SENTENCE_END.test(previous.text)) return true
+  const isBesideTerm = terms.some((term) => overlapY(term, line) > line.size / 2)
+  const isFull = endOf(area) - endOf(previous) < MIN_ROOM_ABOVE_TERM_PT
+  if (isBesideTerm && !isFull && SENTENCE_END.test(previous.text)) return true
   return room > firstWordWidth(line) + previous.size * (SENTENCE_END.test(previous.text) ? 0.5 : 2)
 }
 
