@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { findTranslationLanguage } from './languages'
+import { restoreMarks, withSourceMarks } from './marks'
 import { buildTranslationConstraints, buildTranslationPrompt, splitTranslateInputsByChars } from './prompt'
 import {
   createServiceTranslateStreamParser,
@@ -64,3 +65,13 @@ test.each([
   ['German', 'de'],
   ['tlh', undefined],
 ])('finds the language %s', (given, code) => expect(findTranslationLanguage(given)?.code).toBe(code))
+
+test.each([
+  ['doubled', 'Der Winkel {v1} {v1} ist klein', 'Der Winkel {v1} ist klein'],
+  ['needed twice', 'Ist {v1} klein, so bleibt {v1} es', 'Ist {v1} klein, so bleibt {v1} es'],
+  ['cut short', 'Der Winkel {v1 ist klein', 'Der Winkel  ist klein {v1}'],
+  ['in the digits of Arabic', 'الزاوية {v١} صغيرة', 'الزاوية  صغيرة {v1}'],
+])('a formula whose mark is %s appears where it is needed, and nothing of its mark', (_, reply, expected) => {
+  const source = 'The angle {v1} is small'
+  expect(withSourceMarks(reply, source) ?? restoreMarks(reply, source)).toBe(expected)
+})

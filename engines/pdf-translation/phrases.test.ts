@@ -44,6 +44,17 @@ test.each([
   expect(shown.join('')).toBe(expected)
 })
 
+test('marks that a service invents for a text without any are not printed, and those of the text itself are', () => {
+  const [plain, linked, own] = [
+    paragraph({ text: 'Contents', style: 'plain' }),
+    paragraph({ text: 'Contents', style: 'plain', link: site }),
+    paragraph({ text: 'Write {s1}', style: 'plain' }),
+  ]
+  expect(readSections(plain, '{s1}Inhalt{/s1}')).toEqual([{ text: 'Inhalt' }])
+  expect(readSections(linked, '{s1}Inhalt{/s1}')).toMatchObject([{ text: 'Inhalt', phrase: { link: site } }])
+  expect(readSections(own, 'Schreibe {s1}')).toEqual([{ text: 'Schreibe {s1}' }])
+})
+
 test('a heading in a medium weight has no bold words', () => {
   const look = { isBold: false, isMedium: true, isItalic: false } as Paragraph['look']
   const heading = { ...paragraph({ text: 'Methods', style: 'bold' }), look }

@@ -35,10 +35,10 @@ export function markedTextOf(paragraph: Paragraph): string {
 
 /** Divides a translation by its marks. Services lose and mix up marks; those words are set like the rest. */
 export function readSections(paragraph: Paragraph, translation: string): Section[] {
+  if (hasOwnMarks(paragraph)) return [{ text: translation }]
   const sections = sectionsOf(paragraph)
   const phrases = sections.flatMap(({ phrase }) => phrase ?? [])
-  if (sections.length === 1) return [{ text: translation, phrase: phrases[0] }]
-  if (!phrases.length) return [{ text: translation }]
+  if (sections.length < 2) return [{ text: translation.replace(PHRASE_MARK, ''), phrase: phrases[0] }]
   const marks = Array.from(
     translation.matchAll(PHRASE_MARK),
     ({ index, 0: { length }, 1: slash, 2: number }) => ({
@@ -69,9 +69,12 @@ export function readSections(paragraph: Paragraph, translation: string): Section
   return read
 }
 
-function sectionsOf({ spans, look }: Paragraph): Section[] {
-  // Marks of the text itself couldn't be told from ours.
-  if (textOfSpans(spans).search(PHRASE_MARK) >= 0) return [{ text: textOfSpans(spans) }]
+/** Marks of the text itself couldn't be told from ours. */
+const hasOwnMarks = ({ spans }: Paragraph) => textOfSpans(spans).search(PHRASE_MARK) >= 0
+
+function sectionsOf(paragraph: Paragraph): Section[] {
+  const { spans, look } = paragraph
+  if (hasOwnMarks(paragraph)) return [{ text: textOfSpans(spans) }]
   const sections: Section[] = []
   for (const [at, span] of spans.entries()) {
     const phrase = isBoldLead(span, at) ? undefined : phraseOf(span, look)
