@@ -9,20 +9,23 @@ const paragraph = (text: string, isHeading: boolean) =>
 test('the outline has the titles of the translated headings, with its own numbers', async () => {
   const document = await PDFDocument.create()
   const { context, catalog } = document
-  const entries = ['1 Introduction', 'Methods', '3 Results', 'Not translated'].map((title) =>
+  const entries = ['1 Introduction', 'Methods', '3 Results', 'Not translated', 'Model C++'].map((title) =>
     context.obj({ Title: PDFString.of(title) }),
   )
   const [first, child, ...others] = entries.map((entry) => context.register(entry))
   entries[0]?.set(PDFName.of('First'), child as never)
   entries[0]?.set(PDFName.of('Next'), others[0] as never)
   entries[2]?.set(PDFName.of('Next'), others[1] as never)
-  entries[3]?.set(PDFName.of('Next'), first as never) // A damaged outline that has no end.
+  entries[3]?.set(PDFName.of('Next'), others[2] as never)
+  entries[4]?.set(PDFName.of('Next'), first as never) // A damaged outline that has no end.
   catalog.set(PDFName.of('Outlines'), context.obj({ First: first }))
   const translations: [string, boolean, string][] = [
     ['Methods', false, 'Die Verfahren'],
     ['1. Introduction', true, '1. Einleitung'],
     ['2 Methods', true, '2 Methoden'],
     ['Results', true, 'Ergebnisse'],
+    ['Model C', true, 'Modell C'],
+    ['Model C++', true, 'Modell C++'],
   ]
   translateOutline(
     document,
@@ -35,5 +38,6 @@ test('the outline has the titles of the translated headings, with its own number
     'Methoden',
     '3 Ergebnisse',
     'Not translated',
+    'Modell C++',
   ])
 })

@@ -32,7 +32,7 @@ export function translateOutline(
     const title = entry.lookup(TITLE)
     if (!(title instanceof PDFString || title instanceof PDFHexString)) continue
     const { number, words } = divide(title.decodeText())
-    const translated = titles.get(keyOf(words))
+    const translated = titles.get(exactKeyOf(words)) ?? titles.get(keyOf(words))
     if (translated) entry.set(TITLE, PDFHexString.fromText(number + translated))
   }
 }
@@ -45,15 +45,18 @@ function findTitles(paragraphs: readonly Paragraph[], translations: readonly str
   )
   // A table of contents has the titles of headings that were not recognised.
   const [headings, others] = partition(short, ({ paragraph }) => paragraph.look.isHeading)
-  const titles = new Map<string, string>()
-  for (const { paragraph, translation } of [...headings, ...others]) {
+  const found = [...headings, ...others].map(({ paragraph, translation }) => {
     const { number, words } = divide(textOfSpans(paragraph.spans))
     const translated = textOfSpans(readSections(paragraph, translation)).trim()
     const hasNumber = number && translated.startsWith(number.trim())
-    const title = hasNumber ? translated.slice(number.trim().length).trim() : translated
-    const key = keyOf(words)
-    if (key && !titles.has(key)) titles.set(key, title)
-  }
+    return { words, title: hasNumber ? translated.slice(number.trim().length).trim() : translated }
+  })
+  const titles = new Map<string, string>()
+  for (const makeKey of [exactKeyOf, keyOf])
+    for (const { words, title } of found) {
+      const key = makeKey(words)
+      if (key && !titles.has(key)) titles.set(key, title)
+    }
   return titles
 }
 
@@ -62,8 +65,8 @@ function divide(title: string): { number: string; words: string } {
   return { number, words: title.slice(number.length) }
 }
 
-const keyOf = (words: string) =>
-  words
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '')
+/** Tells "C" from "C++", and "Version 1.2" from "Version 12". */
+const exactKeyOf = (words: string) => words.normalize('NFKC').toLowerCase().replace(/\s+/g, '')
+
+/** Outlines often have other quotes and dashes than the headings. */
+const keyOf = (words: string) => exactKeyOf(words).replace(/[^\p{L}\p{N}]+/gu, '')
