@@ -1,6 +1,6 @@
 // What a translation must keep as it is, such as an inline formula, goes to the model as a mark like "{v1}", and is drawn
 // where the translation has that mark.
-import { difference, xor } from 'es-toolkit'
+import { difference, partition, xor } from 'es-toolkit'
 
 export const MARK = /\{v\d+\}/g
 /** Models add blanks, or use the braces of the target language. */
@@ -29,13 +29,17 @@ export function withSourceMarks(translation: string, source: string): string | u
   return xor(marksIn(source), marksIn(mended)).length ? undefined : mended
 }
 
-/** Returns the translation with exactly the marks of its source. Those that it lacks are added at its end. */
+/**
+ * Returns the translation with exactly the marks of its source. Those that it lacks are added at its end, except for one
+ * at the start of the source, like that of a footnote.
+ */
 export function restoreMarks(translation: string, source: string): string {
   const wanted = marksIn(source)
   const kept = withoutRepeats(translation).replace(MARK_OR_REMAINS, (mark) =>
     wanted.includes(mark) ? mark : '',
   )
-  return [kept.trim(), ...difference(wanted, marksIn(kept))].join(' ')
+  const [atStart, others] = partition(difference(wanted, marksIn(kept)), (mark) => source.startsWith(mark))
+  return [...atStart, kept.trim(), ...others].join(' ')
 }
 
 /** A sentence may need a formula at two places, but never twice in a row. */

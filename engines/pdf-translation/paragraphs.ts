@@ -85,6 +85,7 @@ export class ParagraphCollector {
     for (const part of flow.parts) {
       const earlier = this.#parts.get(part.paragraph) ?? []
       for (const one of earlier) one.laterLineCount += part.lineCount
+      if (earlier[0]) indentLikeStart(part, earlier[0])
       this.#parts.set(part.paragraph, [...earlier, part])
     }
   }
@@ -117,6 +118,14 @@ export class ParagraphCollector {
     appendSpans(paragraph.spans, spans, block.continues ?? 'direct')
     return paragraph
   }
+}
+
+/** Gives a later part of a paragraph the indents of the first one, since a longer text above can push all of it there. */
+function indentLikeStart(part: Part, { markerIndent, firstIndent, otherIndent, lineCount }: Part) {
+  const edge = lineCount > 1 ? otherIndent : markerIndent
+  const ownEdge = part.firstIndent
+  part.markerIndent = ownEdge + markerIndent - edge
+  part.firstIndent = ownEdge + firstIndent - edge
 }
 
 /** Returns the row of dots behind a contents entry. In Arabic the number is to the left, so that no dots lead to it. */

@@ -328,6 +328,21 @@ describe('writing', () => {
     }
   })
 
+  test('an item that moves to the next page as a whole keeps its number beside its text', async () => {
+    const line = 'The whales of the northern sea sing their songs through the winter, and'
+    const source = await pdfOf(
+      textAt(72, 600, [line, line, line, `${line} rest.`]) +
+        textAt(72, 648, '(7)') +
+        textAt(92, 648, ['Ships of the northern sea wait for the winter in their harbours, and', line]),
+      textAt(92, 72, Array(6).fill(line)),
+    )
+    const { translate } = await startEngine((text) =>
+      text.startsWith('Ships') ? `Schiffe ${text}` : 'Die Wale singen im Winter. '.repeat(16),
+    )
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(placeOf(monoPath, 'Schiffe').x - placeOf(monoPath, '(7)').x).toBeCloseTo(20, 0)
+  })
+
   // Each letter of these words is half an em wide.
   const fullLine = Array(13).fill('hound').join(' ')
   const right = 72 + 13 * 25 + 12 * 2.5
