@@ -35,6 +35,11 @@ test.each([
   ['one lost', '{s1}a b {s2}c{/s2}', 'a b [c]'],
   ['all lost', 'a b c', 'a b c'],
   ['doubled', '{s1}a{/s1} {s1}b{/s1} {s2}c{/s2}', 'a b [c]'],
+  [
+    'far from their words',
+    'Auf der {s2}Seite steht heute der ganze Text über Wale.{/s2}',
+    'Auf der Seite steht heute der ganze Text über Wale.',
+  ],
   ['turned round', '{/s1}a{s1} {s2}c{/s2}', 'a [c]'],
   ['invented', '{s7}a{/s7} {s0}b{/s0}', 'a b'],
 ])('with marks %s every word is printed, and no mark', (_, translation, expected) => {

@@ -6,6 +6,9 @@ import type { Link, Span } from '../common/pages/model'
 import { textOfSpans } from '../common/pages/text/spans'
 import type { Paragraph } from './model'
 
+/** A longer translation of a phrase, in characters and as a multiple of the source, shows that a mark was misplaced. */
+const [MAX_EXTRA_CHARS, MAX_PHRASE_GROWTH] = [20, 3]
+
 export interface Phrase {
   isBold: boolean
   isItalic: boolean
@@ -37,8 +40,9 @@ export function markedTextOf(paragraph: Paragraph): string {
 export function readSections(paragraph: Paragraph, translation: string): Section[] {
   if (hasOwnMarks(paragraph)) return [{ text: translation }]
   const sections = sectionsOf(paragraph)
-  const phrases = sections.flatMap(({ phrase }) => phrase ?? [])
-  if (sections.length < 2) return [{ text: translation.replace(PHRASE_MARK, ''), phrase: phrases[0] }]
+  if (sections.length < 2)
+    return [{ text: translation.replace(PHRASE_MARK, ''), phrase: sections[0]?.phrase }]
+  const marked = sections.filter(({ phrase }) => phrase)
   const marks = Array.from(
     translation.matchAll(PHRASE_MARK),
     ({ index, 0: { length }, 1: slash, 2: number }) => ({
@@ -50,13 +54,15 @@ export function readSections(paragraph: Paragraph, translation: string): Section
   )
   const isPair = (number: number) => {
     const [first, second, ...more] = marks.filter((mark) => mark.number === number)
-    return first && second && !more.length && !first.isEnd && second.isEnd
+    const maxLength = (marked[number - 1]?.text.length ?? 0) * MAX_PHRASE_GROWTH + MAX_EXTRA_CHARS
+    const isWhole = first && second && !more.length && !first.isEnd && second.isEnd
+    return isWhole && second.start - first.end <= maxLength
   }
   const read: Section[] = []
   const open: number[] = []
   let done = 0
   const addUntil = (end: number) => {
-    const phrase = phrases[(open.at(-1) ?? 0) - 1]
+    const phrase = marked[(open.at(-1) ?? 0) - 1]?.phrase
     if (end > done) read.push({ text: translation.slice(done, end), phrase })
   }
   for (const { start, end, isEnd, number } of marks) {

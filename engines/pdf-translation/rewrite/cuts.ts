@@ -1,11 +1,13 @@
 // A cut is a piece of the source page, like a formula or a bullet, that is drawn again at another place. It keeps the
 // page's own glyphs, so it stays sharp and searchable and has no background.
 import type { PDFObject } from '@cantoo/pdf-lib'
+import { minBy } from 'es-toolkit'
 import { transform } from '../../../base/pdf/geometry'
 import type { Matrix } from '../../../base/pdf/types'
 import {
   type Box,
   boxAround,
+  centerX,
   centerY,
   contains,
   grow,
@@ -69,7 +71,10 @@ export function makeCut(
   if (!glyphs.length || drawn.length < glyphs.length) return undefined
   const bars = rules.map((rule) => {
     const thickness = Math.max(heightOf(rule), MIN_RULE_THICKNESS_PT)
-    return `${writeNumbers([rule.left - box.left, centerY(rule) - thickness / 2 - baseline, widthOf(rule), thickness])} re f`
+    const nearest = minBy(glyphs, (glyph) =>
+      Math.hypot(centerX(glyph) - centerX(rule), centerY(glyph) - centerY(rule)),
+    ) as Glyph
+    return `${fillColor(nearest.color)} ${writeNumbers([rule.left - box.left, centerY(rule) - thickness / 2 - baseline, widthOf(rule), thickness])} re f`
   })
   return { left: box.left, width: widthOf(box), glyphs: drawn, rules: bars.join(' ') }
 }
