@@ -10,6 +10,7 @@ import {
   intersect,
   overlapX,
   overlapY,
+  widthOf,
 } from '../../common/pages/box'
 import { haveSameSize } from '../../common/pages/layout/paragraphs'
 import type { AnalyzedPage, Block, Line, TextBlock } from '../../common/pages/model'
@@ -100,16 +101,18 @@ function footOf({ blocks, frame }: AnalyzedPage): number {
   return Math.max(bottom, usualFoot)
 }
 
-/** Centres lines that fill their column if the lines next to them are centred, as in a list of authors. */
+/** Centres lines that don't show their alignment if the lines next to them are centred, as in a list of authors. */
 function centerFullLines(group: readonly Piece[]) {
   for (const [at, { block, part }] of group.entries()) {
-    const isCentered = [group[at - 1], group[at + 1]].some(
+    const centered = [group[at - 1], group[at + 1]].find(
       (beside) =>
         beside?.part.alignment === 'center' &&
         Math.abs(centerX(beside.block) - centerX(block)) < block.size * 0.35 &&
         haveSameSize(beside.block, block),
     )
-    if (part.alignment === 'start' && part.lineCount === 1 && isCentered) part.alignment = 'center'
+    if (part.alignment !== 'start' || part.lineCount !== 1 || !centered) continue
+    const [center, reach] = [centerX(block), Math.max(widthOf(block), widthOf(centered.part)) / 2]
+    Object.assign(part, { alignment: 'center', left: center - reach, right: center + reach, firstIndent: 0 })
   }
 }
 

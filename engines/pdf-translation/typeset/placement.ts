@@ -137,7 +137,9 @@ function alignmentOf(
 ): Part['alignment'] {
   const agree = (values: number[], toleranceEm = 0.35) =>
     Math.max(...values) - Math.min(...values) < size * toleranceEm
-  const [lefts, rights] = [lines.map(({ left }) => left), lines.map(({ right }) => right)]
+  const textStart = !fromRight && marker.length ? lines[0]?.glyphs[marker.length]?.left : undefined
+  const lefts = lines.map(({ left }, at) => (at ? left : (textStart ?? left)))
+  const rights = lines.map(({ right }) => right)
   const [starts, ends] = fromRight ? [rights, lefts] : [lefts, rights]
   if (entryEnd || (marker.length && lines.length === 1)) return 'start'
   const standsAlone = ['title', 'heading', 'caption', 'cell'].includes(kind)
