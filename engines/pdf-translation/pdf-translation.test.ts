@@ -445,6 +445,21 @@ describe('writing', () => {
     expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(center - 14.45, 0)
   })
 
+  test('a heading in line with centred names is centred there, and an item of two lines keeps its number', async () => {
+    const center = (72 + right) / 2 + 20
+    const names =
+      textAt(center - 26.25, 200, 'hound pound') + textAt(center - 48.75, 212, 'hound pound bound dog')
+    const item = textAt(80, 400, '(7)') + textAt(95, 400, ['hound pound hound bound', 'hound pound hound ho'])
+    const text = textAt(72, 300, [fullLine, fullLine, fullLine])
+    const { translate } = await startEngine((line) =>
+      line === 'bound hound' ? 'pounds' : line.endsWith('ho') ? 'cats' : 'dog',
+    )
+    const source = await pdfOf(names + textAt(center - 26.25, 240, 'bound hound') + text + item)
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    expect(placeOf(monoPath, 'pounds').x).toBeCloseTo(center - 14.45, 0)
+    expect(placeOf(monoPath, 'cats').x).toBeCloseTo(95, 0)
+  })
+
   test('the number of a contents entry keeps its place, behind dots that begin where the new title ends', async () => {
     const { translate, answered } = await startEngine(() => 'Wale')
     const entry = textAt(100, 200, 'The whales of the north . . . . . . . . . . 12')
