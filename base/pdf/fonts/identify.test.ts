@@ -27,3 +27,18 @@ test.each([
     expected,
   )
 })
+
+test('tells the narrow letters of a title from those without serifs', () => {
+  const title: Record<string, GlyphSize> = {
+    E: [90, 0, 98],
+    d: [73, -1, 100],
+    e: [58, -1, 64],
+    h: [73, 0, 100],
+    i: [35, 0, 95],
+    r: [51, 0, 63],
+    t: [51, -1, 88],
+    w: [96, -1, 62],
+  }
+  const glyphs = new Map(Object.entries(title).map(([character, size]) => [character.charCodeAt(0), size]))
+  expect(identifyTexFont(glyphs)?.name).toBe('CMR17')
+})
