@@ -1,6 +1,6 @@
 // The paragraphs to translate, and the flows in which they are typeset.
 import type { Box } from '../common/pages/box'
-import type { Span } from '../common/pages/model'
+import type { Link, Span } from '../common/pages/model'
 import type { Cut } from './rewrite/cuts'
 import type { WideBlank } from './wide-blanks'
 
@@ -20,6 +20,8 @@ export interface Paragraph {
    * it, and looks as in the source.
    */
   inset?: Cut
+  /** Set when the inset is a single line and a link as a whole. */
+  insetLink?: Link
   look: Look
 }
 

@@ -15,6 +15,7 @@ import { interruptsText } from '../common/pages/text/flow'
 import { appendSpans, textOfSpans } from '../common/pages/text/spans'
 import type { Flow, Look, Paragraph, Part } from './model'
 import { holdsRule } from './rewrite/cuts'
+import { linkOfLine } from './rewrite/links'
 import type { PageRewrite } from './rewrite/page-rewrite'
 import { findFlows } from './typeset/flows'
 import { emphasizeMedium, lookOf } from './typeset/looks'
@@ -141,5 +142,6 @@ const insetOf = (block: TextBlock, rewrite: PageRewrite): Paragraph => ({
   wideBlanks: [],
   // Viewers read the parts of a formula in the order of the file, which is that of its author.
   inset: rewrite.cutOut(sortBy(glyphsOf(block), ['order']), block.lines.at(-1)?.baseline ?? 0),
+  insetLink: linkOfLine(block),
   look: lookOf(block),
 })

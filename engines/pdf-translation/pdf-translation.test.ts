@@ -328,6 +328,20 @@ describe('writing', () => {
     }
   })
 
+  test('the link of an address on its own line moves with it', async () => {
+    const lines = Array(3).fill('The whales of the northern sea sing their songs through the winter, and')
+    const address = textAt(100, 250, 'http://a.test/whales', 'Mono')
+    const source = await pdfOf(textAt(100, 200, lines) + address + textAt(100, 280, lines))
+    await addLink(source, [100, 540, 220, 550])
+    const { translate } = await startEngine(() => 'Die Wale singen im Winter. '.repeat(16))
+    const { monoPath } = await translate(source, { targetLang: 'de' })
+    const shift = placeOf(monoPath, 'http').y - placeOf(source, 'http').y
+    expect(shift).toBeGreaterThan(LINE_PITCH_PT)
+    expect(await linkPlaces(monoPath)).toEqual([
+      { x: expect.closeTo(100, 0), y: expect.closeTo(placeOf(monoPath, 'http').y, -0.5) },
+    ])
+  })
+
   test('an item that moves to the next page as a whole keeps its number beside its text', async () => {
     const line = 'The whales of the northern sea sing their songs through the winter, and'
     const source = await pdfOf(

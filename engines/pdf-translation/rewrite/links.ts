@@ -15,6 +15,12 @@ const [ANNOTATIONS, SUBTYPE, LINK, RECT] = ['Annots', 'Subtype', 'Link', 'Rect']
 /** Belong to the old place of a link, or to its page. */
 const ENTRIES_OF_PLACE = ['P', 'StructParent', 'QuadPoints', 'AP', 'NM'].map((name) => PDFName.of(name))
 
+/** Returns the link that all letters of a single line belong to, like an address that stands by itself. */
+export function linkOfLine(block: Block): Link | undefined {
+  const [link, ...others] = new Set(glyphsOf(block).map((glyph) => glyph.link))
+  return block.lines.length === 1 && !others.length ? link : undefined
+}
+
 /** The links of all translated pages, since a paragraph can go on at the next page. */
 export class LinkMover {
   readonly #sources = new WeakMap<Link, PDFDict>()

@@ -7,7 +7,7 @@ import type { AnalyzedPage, Block, DrawnGlyph, Frame, Glyph } from '../../common
 import { writeNumbers } from './content-stream'
 import { type Cut, holdsRule, makeCut } from './cuts'
 import type { PageContents } from './documents'
-import type { LinkMover, PlacedLink } from './links'
+import { type LinkMover, linkOfLine, type PlacedLink } from './links'
 import { addResource } from './resources'
 import { type RemovedGlyph, TextRemover } from './text-remover'
 
@@ -59,7 +59,7 @@ export class PageRewrite {
     const { rules, remover, content } = whole.length < insets.length ? remove(whole) : all
     this.insets = new Set(whole)
     this.#rules = rules
-    this.#annotations = links.takeFrom(page, blocks)
+    this.#annotations = links.takeFrom(page, [...blocks, ...whole.filter(linkOfLine)])
     this.#keptContent = this.#addStream(`q\n${content}\nQ`)
     this.#removed = remover.removed
     const isStillThere = ({ source }: Glyph) => page.isScan || !source || !remover.removed.has(source)

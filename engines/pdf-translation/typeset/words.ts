@@ -71,8 +71,11 @@ export class WordMaker {
 
   /** No word is wider than `maxWidth`, except for a formula. */
   wordsOf(paragraph: Paragraph, translation: string, maxWidth: number): Word[] {
-    const { inset } = paragraph
-    if (inset) return [{ cut: inset, width: inset.width, blankWidth: 0, breakBefore: 'none', hang: 0 }]
+    const { inset, insetLink } = paragraph
+    if (inset) {
+      const phrase = insetLink && { isBold: false, isItalic: false, link: insetLink }
+      return [{ cut: inset, width: inset.width, blankWidth: 0, breakBefore: 'none', hang: 0, phrase }]
+    }
     const { size, isHeading } = paragraph.look
     const words: Word[] = []
     const usualFace = this.faceOf(paragraph)
