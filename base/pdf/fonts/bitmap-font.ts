@@ -11,8 +11,12 @@ interface Stream {
 
 const MAX_HEAD_BYTES = 100
 
-/** The first operator of a glyph gives its width, a zero, and the box of its ink. */
-const GLYPH_HEAD = /^\s*([-+\d.]+)\s+[-+\d.]+\s+[-+\d.]+\s+([-+\d.]+)\s+[-+\d.]+\s+([-+\d.]+)\s+d1\b/
+/**
+ * The first operator of a glyph gives its width, a zero, and the box of its ink. An outline may follow, as in the figures
+ * of many plotting programs. Those fonts aren't TeX's, but a few of their letters can have the same sizes.
+ */
+const GLYPH_HEAD =
+  /^\s*([-+\d.]+)\s+[-+\d.]+\s+[-+\d.]+\s+([-+\d.]+)\s+[-+\d.]+\s+([-+\d.]+)\s+d1\b(?!(?:\s+[-+\d.]+){2}\s+m\b)/
 
 /** Returns undefined for other fonts, and when it isn't sure which one it is. */
 export function readBitmapFont(font: Dictionary): TexFont | undefined {
