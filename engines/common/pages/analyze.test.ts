@@ -412,6 +412,19 @@ test('cells end at the borders of a table, whose first column may count and whos
   ])
 })
 
+test('text beside a long listing is no heading, although the numbers of its lines are small', async () => {
+  const numbers = textAt(
+    72,
+    200,
+    range(40).map((at) => `${20500 + at}`),
+    'Roman',
+    5,
+  )
+  const code = textAt(100, 200, Array(40).fill('sing(whale)'), 'Mono', 9)
+  const text = textAt(72, 720, 'Whales sing in winter and the sailors hear them', 'Roman', 9)
+  expect(await blocksOf(numbers + code + text)).toContainEqual(expect.stringMatching(/^paragraph: Whales/))
+})
+
 test('a listing with numbers in front of its lines is no table', async () => {
   const numbers = textAt(72, 200, ['1', '2', '3', '4'], 'Roman', 6)
   const code = textAt(90, 200, ['if (a) {', '  b()', '  c()', '}'], 'Mono')

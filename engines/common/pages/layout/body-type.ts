@@ -25,12 +25,16 @@ export class BodyTypeCounter implements BodyType {
     return this.#bold > this.#total * MIN_BOLD_SHARE
   }
 
-  /** What other pages repeat counts less, since on slides it is often more than the text. */
+  /**
+   * What other pages repeat counts less, since on slides it is often more than the text. So do numbers, like those of the lines
+   * of a long listing.
+   */
   add(page: PageText, others: readonly PageText[] = []) {
     const keyOf = ({ text, size }: Segment) => `${Math.round(size)} ${text}`
     const repeated = new Set(others.flatMap(({ segments }) => segments.map(keyOf)))
     for (const segment of page.segments) {
-      const weight = repeated.has(keyOf(segment)) ? 0.1 : 1
+      const isText = /\p{L}/u.test(segment.text) && !repeated.has(keyOf(segment))
+      const weight = isText ? 1 : 0.1
       for (const { size, font } of segment.glyphs)
         this.#count(size, font.isBold, font.isMono ? weight / 10 : weight)
     }
