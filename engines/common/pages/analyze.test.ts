@@ -425,6 +425,18 @@ test('text beside a long listing is no heading, although the numbers of its line
   expect(await blocksOf(numbers + code + text)).toContainEqual(expect.stringMatching(/^paragraph: Whales/))
 })
 
+test('a table has its cells also where its text lies on a watermark', async () => {
+  const watermark = '.9 g 250 560 m 250 590 400 590 400 560 c 400 530 250 530 250 560 c f 0 g\n'
+  const borders = [72, 130, 530].map((x) => `${x} 512 0.5 80 re f\n`).join('')
+  const rules = [200, 220, 280].map((y) => ruleAt(72, 530, y)).join('')
+  const texts = textAt(76, 214, 'Singer') + textAt(134, 214, 'whale') + textAt(76, 234, 'Song')
+  const [table] = await analyze(watermark + rules + borders + texts + textAt(134, 234, prose(3)))
+  expect(table?.cells?.rows.map((row) => row.map(({ lines }) => lines.length))).toEqual([
+    [1, 1],
+    [1, 3],
+  ])
+})
+
 test('a listing with numbers in front of its lines is no table', async () => {
   const numbers = textAt(72, 200, ['1', '2', '3', '4'], 'Roman', 6)
   const code = textAt(90, 200, ['if (a) {', '  b()', '  c()', '}'], 'Mono')

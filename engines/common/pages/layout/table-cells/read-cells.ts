@@ -13,6 +13,7 @@ import {
 } from '../../box'
 import type { Block, Glyph, PageContent } from '../../model'
 import { shareOf } from '../../statistics'
+import { isProse } from '../segments'
 import { readAlignedCells } from './aligned-cells'
 import { readBorderedCells } from './bordered-cells'
 import { findGrids } from './grids'
@@ -30,11 +31,14 @@ const MAX_BAR_OFFSET_PT = 2
 export function readCells(table: Block, { shapes, glyphs: all }: PageContent): Block['cells'] {
   const rules = shapes.filter((shape) => shape.kind === 'rule' && holdsCenterOf(grow(table, 3), shape))
   const glyphs = table.lines.flatMap((line) => line.glyphs)
+  const prose = table.lines.flatMap((line) => line.segments).filter(isProse)
   const holdsDrawing = shapes.some(
     (shape) =>
       (shape.kind === 'drawing' || shape.kind === 'picture') &&
       Math.max(widthOf(shape), heightOf(shape)) > table.size * MAX_SIGN_EM &&
-      contains(table, shape),
+      contains(table, shape) &&
+      // Sentences may lie on a watermark.
+      !prose.some((segment) => holdsCenterOf(shape, segment)),
   )
   const holdsTurnedText = all.some(
     ({ direction, ...glyph }) => direction === 'sideways' && holdsCenterOf(table, glyph),
