@@ -121,8 +121,10 @@ function withTextOfForms(cluster: Cluster, segments: readonly Segment[]): Box {
 }
 
 function isBackground(shape: Shape, frame: Frame, text: readonly Segment[]): boolean {
-  const isStraight = shape.kind === 'panel' || shape.kind === 'rule'
-  if (isStraight && !shape.form && reachesMargins(shape, frame)) return true
+  if (shape.kind === 'panel' && !shape.form && reachesMargins(shape, frame)) return true
+  // On other pages than slides, long rules may frame the text and its tables.
+  const isAcross = isSlide({ frame }) ? reachesMargins(shape, frame) : isAtEdge(shape, frame)
+  if (shape.kind === 'rule' && !shape.form && isAcross) return true
   if (shape.kind === 'rule' || areaOf(shape) < 400) return false
   const fillsPage = areaOf(shape) > frame.width * frame.height * 0.85
   if (fillsPage && (shape.kind !== 'picture' || text.length)) return true
