@@ -13,11 +13,13 @@ const folder = mkdtempSync(join(tmpdir(), 'sivu-pages-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
 /** Returns the blocks of the last page. */
-async function analyze(...pages: (TestPage | string)[]): Promise<TextBlock[]> {
+const analyze = (...pages: (TestPage | string)[]) => analyzePage(pages.length - 1, pages)
+
+async function analyzePage(index: number, pages: (TestPage | string)[]): Promise<TextBlock[]> {
   const path = await makePdf(join(folder, 'made.pdf'), pages)
   const document = await openPdf({ path, pdfjsFolder: dirname(require.resolve('pdfjs-host/package.json')) })
   const blocks: TextBlock[] = []
-  for await (const page of analyzePages(document, [pages.length - 1])) blocks.push(...page.blocks)
+  for await (const page of analyzePages(document, [index])) blocks.push(...page.blocks)
   await document.loadingTask.destroy()
   return blocks
 }
@@ -347,6 +349,19 @@ test('sections with the same name that begin pages are no running heads', async 
     (heading) => textAt(72, 90, heading, 'Bold', 12) + textAt(72, 120, prose(3)),
   )
   expect(await blocksOf(...pages)).toContain('heading: 4.1 Songs')
+})
+
+test('the title in a banner that all pages repeat is read on the first page', async () => {
+  const titleLines = [textAt(80, 50, 'What the whales', 'Roman', 18), textAt(80, 70, 'sing', 'Roman', 18)]
+  const links = textAt(400, 50, ['Songs', 'Singers'])
+  const squares = range(6).map((at) => `${300 + at * 12} 730 6 20 re f\n`)
+  const banner = [panelAt(70, 30, 540, 60), ...squares, ...titleLines, links].join('')
+  const page = banner + textAt(72, 200, prose(3))
+  const textsOf = (blocks: TextBlock[]) => blocks.map(({ kind, spans }) => [kind, spans[0]?.text])
+  const paragraph = ['paragraph', prose(3).join(' ')]
+  const title = ['title', 'What the whales sing']
+  expect(textsOf(await analyzePage(0, [page, page]))).toEqual([title, paragraph])
+  expect(textsOf(await analyzePage(1, [page, page]))).toEqual([paragraph])
 })
 
 test('line numbers are no part of the text', async () => {

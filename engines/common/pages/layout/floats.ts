@@ -42,10 +42,15 @@ const MAX_FRAME_THICKNESS_PT = 6
 const MIN_FRAME_WIDTH_EM = 10
 /** The share of the page's width or height that only bars and backgrounds take. */
 const MIN_BAR_SHARE = 0.9
+/** The title is larger than all text below the letterhead. */
+const MIN_TITLE_RATIO = 1.1
 
-/** Returns the floats, and the segments that belong to none. A letterhead is left out, with the text in it. */
+/**
+ * Returns the floats, and the segments that belong to none. A letterhead is left out, with the text in it, except for the
+ * title of the document.
+ */
 export function findFloats(
-  page: { frame: Frame; shapes: readonly Shape[]; segments: readonly Segment[] },
+  page: { index: number; frame: Frame; shapes: readonly Shape[]; segments: readonly Segment[] },
   bodySize: number,
   isLetterhead: (box: Box) => boolean,
 ): { floats: Float[]; rest: Segment[] } {
@@ -87,7 +92,9 @@ export function findFloats(
     const isDrawn = cluster.shapes.length > 5 && !isFrame(cluster, bodySize)
     if ((isDrawn || hasCaption) && !holdsAny(cluster, text)) add('figure', withTextOfForms(cluster, rest))
   }
-  remove(floats, isLetterhead)
+  const letterhead = remove(floats, isLetterhead).flatMap(({ segments }) => segments)
+  const largestSize = Math.max(...rest.map(({ size }) => size))
+  if (page.index === 0) rest.push(...letterhead.filter(({ size }) => size > largestSize * MIN_TITLE_RATIO))
   for (const caption of captions) {
     const whole = figureAbove(caption, floats, rest, bodySize)
     if (whole) add('figure', whole)

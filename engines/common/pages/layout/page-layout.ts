@@ -35,7 +35,7 @@ export function layOutPage(page: SegmentedPage, neighbours: readonly PageText[],
   const inMargin = new Set([...heads, ...lineNumbers, ...findSideBars(page, neighbours)])
   const segments = page.segments.filter((segment) => !inMargin.has(segment))
   const shapes = [...page.shapes, ...turnedTextAsShapes(page.glyphs, segments), ...logosAsShapes(segments)]
-  const { floats, rest } = findFloats({ frame: page.frame, shapes, segments }, bodySize, (box) =>
+  const { floats, rest } = findFloats({ ...page, shapes, segments }, bodySize, (box) =>
     isLetterhead(box, page, neighbours),
   )
   const notes = findMarginNotes(rest, bodySize)

@@ -26,6 +26,7 @@ const MAX_HEADING_CHARS = 160
 const MAX_HEADING_LINES = 3
 const MAX_FLOAT_GAP_EM = 3
 const MAX_SLIDE_TITLE_DEPTH = 0.25
+const MAX_TITLE_GAP_EM = 0.5
 
 export const rawTextOf = ({ lines }: Block) => lines.map(({ text }) => text).join(' ')
 export const glyphsOf = ({ lines }: Block) => lines.flatMap(({ glyphs }) => glyphs)
@@ -33,7 +34,7 @@ export const glyphsOf = ({ lines }: Block) => lines.flatMap(({ glyphs }) => glyp
 /** Takes the blocks of each column, and returns those of the page in reading order. */
 export function assignRoles(columns: Block[][], page: PageContent, body: BodyType): Block[] {
   const bodySize = body.size
-  if (page.index === 0) markTitle(columns.flat(), page, bodySize)
+  if (page.index === 0) markTitle(columns, page, bodySize)
   else markSlideTitle(columns.flat(), page, bodySize)
   const blocks = columns.flatMap((column) => {
     for (const block of column)
@@ -48,11 +49,13 @@ export function assignRoles(columns: Block[][], page: PageContent, body: BodyTyp
   return blocks
 }
 
-function markTitle(blocks: Block[], { frame }: PageContent, bodySize: number) {
-  const candidates = blocks.filter(
-    (block) =>
-      block.kind === 'paragraph' && block.top < frame.height * 0.6 && /\p{L}{2}/u.test(rawTextOf(block)),
-  )
+function markTitle(columns: Block[][], { frame }: PageContent, bodySize: number) {
+  const candidates = columns
+    .flat()
+    .filter(
+      (block) =>
+        block.kind === 'paragraph' && block.top < frame.height * 0.6 && /\p{L}{2}/u.test(rawTextOf(block)),
+    )
   const title = maxBy(candidates, ({ size }) => Math.round(size * 2))
   if (
     title &&
@@ -61,8 +64,22 @@ function markTitle(blocks: Block[], { frame }: PageContent, bodySize: number) {
     !SECTION_NUMBER.test(rawTextOf(title))
   ) {
     title.kind = 'title'
+    const column = columns.find((blocks) => blocks.includes(title)) as Block[]
+    for (let next = column[column.indexOf(title) + 1]; next && continuesTitle(title, next); ) {
+      Object.assign(title, boxAround([title, next]), { lines: [...title.lines, ...next.lines] })
+      column.splice(column.indexOf(next), 1)
+      next = column[column.indexOf(title) + 1]
+    }
   }
 }
+
+/** The lines of a title are broken by hand, so a short one doesn't end it within a sentence. */
+const continuesTitle = (title: Block, next: Block) =>
+  next.kind === 'paragraph' &&
+  next.size === title.size &&
+  next.top - title.bottom < title.size * MAX_TITLE_GAP_EM &&
+  STARTS_LOWERCASE.test(rawTextOf(next)) &&
+  !SENTENCE_END.test(rawTextOf(title))
 
 /** The title of a slide is its first text, and often only a little larger than the others. */
 function markSlideTitle([first]: Block[], page: PageContent, bodySize: number) {
