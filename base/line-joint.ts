@@ -29,7 +29,8 @@ export function jointBetween(before: string, after: string, vocabulary: Vocabula
     (/[-/:_=]$/.test(end) || (end === '.' && /^[a-z\d]/.test(start)))
   if (isInAddress) return 'direct'
   const stem = lastWord.slice(0, -1).replace(/^[^\p{L}\p{N}]+/u, '')
-  const ending = firstWord.replace(/[^\p{L}\p{N}]+$/u, '')
+  // Searched from the end, since some words hold thousands of signs.
+  const [ending] = /^.*[\p{L}\p{N}]/su.exec(firstWord) ?? ['']
   if (!/\p{Pd}/u.test(end) || !stem || SUSPENDED_HYPHEN_CONJUNCTION.test(ending)) return 'blank'
   const isParted = /[-\u2010]/.test(end) && isSplitWord(stem, ending, (word) => vocabulary.has(word.trim()))
   return isParted ? 'dropHyphen' : 'direct'
