@@ -2,6 +2,8 @@
 // its place.
 import type { TranslationLanguage } from '../../base/translation/languages'
 import { type Box, boxAround, widthOf } from '../common/pages/box'
+import { isMathGlyph } from '../common/pages/layout/formulas'
+import { STARTS_LOWERCASE } from '../common/pages/layout/patterns'
 import { toSegment } from '../common/pages/layout/segments'
 import {
   type AnalyzedPage,
@@ -10,6 +12,7 @@ import {
   type Segment,
   type TextBlock,
 } from '../common/pages/model'
+import { shareOf } from '../common/pages/statistics'
 import { spansOfLines } from '../common/pages/text/spans'
 import { MAX_WIDE_BLANK_EM } from './wide-blanks'
 
@@ -49,9 +52,10 @@ function separate(block: TextBlock, language: TranslationLanguage): TextBlock[] 
 
 function textsOf(line: Line, block: TextBlock): Line[] {
   const texts: Segment[][] = []
-  for (const segment of line.segments) {
+  for (const [at, segment] of line.segments.entries()) {
     const text = texts.at(-1)
-    if (text && !isFar(boxAround(text), segment, block)) text.push(segment)
+    const isOneText = block.lines.length > 1 || isInSentence(line.segments, at)
+    if (text && !isFar(boxAround(text), segment, block.size, isOneText)) text.push(segment)
     else texts.push([segment])
   }
   if (texts.length === 1) return [line]
@@ -59,6 +63,15 @@ function textsOf(line: Line, block: TextBlock): Line[] {
     const glyphs = segments.flatMap((segment) => segment.glyphs)
     return { ...toSegment(glyphs), baseline: line.baseline, segments }
   })
+}
+
+/** Tells whether the blank before a segment belongs to a formula within a sentence, since some have much room. */
+function isInSentence(segments: readonly Segment[], at: number): boolean {
+  const isFormula = ({ glyphs }: Segment) => shareOf(glyphs, isMathGlyph) > 0.5
+  const words = segments.slice(at).find((segment) => !isFormula(segment))
+  return (
+    segments.slice(Math.max(0, at - 1), at + 1).some(isFormula) && STARTS_LOWERCASE.test(words?.text ?? '')
+  )
 }
 
 /** Returns the text with the room that it may use. Text from right to left would begin at the far end of more room. */
@@ -71,7 +84,7 @@ function inOwnColumn(text: TextBlock, { direction }: TranslationLanguage): TextB
   return { ...text, column: { ...text.column, ...edges } }
 }
 
-function isFar(text: Box, next: Segment, { lines, size }: TextBlock): boolean {
-  const isExplained = lines.length > 1 || widthOf(next) > widthOf(text) * MAX_EXPLANATION_RATIO
+function isFar(text: Box, next: Segment, size: number, isOneText: boolean): boolean {
+  const isExplained = isOneText || widthOf(next) > widthOf(text) * MAX_EXPLANATION_RATIO
   return next.left - text.right > size * (isExplained ? MAX_WIDE_BLANK_EM : MIN_DISTANCE_EM)
 }

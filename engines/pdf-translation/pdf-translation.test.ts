@@ -508,6 +508,14 @@ describe('writing', () => {
     expect(placesOf(monoPath)).toEqual(placesOf(source))
   })
 
+  test('a sentence with a formula that has much room is one text', async () => {
+    const { translate, answered } = await startEngine()
+    const formula = textAt(170, 200, 'a + b = g', 'Symbol')
+    const words = textAt(72, 200, 'The whales sing') + formula + textAt(245, 200, 'as the sum of their songs')
+    await translate(await pdfOf(words))
+    expect(answered).toEqual(['The whales sing {v1} as the sum of their songs'])
+  })
+
   test.each(['de', 'ar'])('texts far apart on one line keep their places in %s', async (targetLang) => {
     const line = textAt(72, 600, 'Printed for the library') + textAt(480, 600, 'June 8, early.')
     const source = await pdfOf(line, line + textAt(72, 612, 'and for all of its readers'))
