@@ -1,5 +1,6 @@
 // Reads the characters of TeX's bitmap fonts. In PDFs, these fonts have neither a name nor a table of their characters, and
 // their glyphs are only numbered.
+import { median } from 'es-toolkit'
 import { type Dictionary, readGlyphNames } from './dictionary'
 import { identifyTexFont, type TexFont } from './identify'
 import type { GlyphSize } from './known-fonts'
@@ -16,7 +17,12 @@ const MAX_HEAD_BYTES = 100
  * of many plotting programs. Those fonts aren't TeX's, but a few of their letters can have the same sizes.
  */
 const GLYPH_HEAD =
-  /^\s*([-+\d.]+)\s+[-+\d.]+\s+[-+\d.]+\s+([-+\d.]+)\s+[-+\d.]+\s+([-+\d.]+)\s+d1\b(?!(?:\s+[-+\d.]+){2}\s+m\b)/
+  /^\s*([-+\d.]+)\s+[-+\d.]+\s+([-+\d.]+)\s+([-+\d.]+)\s+([-+\d.]+)\s+([-+\d.]+)\s+d1\b(?!(?:\s+[-+\d.]+){2}\s+m\b)/
+
+/** How far the ink of slanted letters is off the middle, as a share of their width. */
+const MIN_SLANTED_SHIFT = 0.045
+/** With fewer, an "f" alone would make a font slanted. */
+const MIN_SLANTED_GLYPHS = 3
 
 /** Returns undefined for other fonts, and when it isn't sure which one it is. */
 export function readBitmapFont(font: Dictionary): TexFont | undefined {
@@ -24,12 +30,22 @@ export function readBitmapFont(font: Dictionary): TexFont | undefined {
   if (!names.size || [...names].some(([code, name]) => !isNumber(name, code))) return undefined
   const outlines = font.get('CharProcs') as Partial<Dictionary> | undefined
   const sizes = new Map<number, GlyphSize>()
+  const shifts: number[] = []
   for (const [code, name] of names) {
-    const size = readSize(outlines?.get?.(name) as Partial<Stream> | undefined)
-    if (size) sizes.set(code, size)
+    const glyph = readGlyph(outlines?.get?.(name) as Partial<Stream> | undefined)
+    if (!glyph) continue
+    sizes.set(code, glyph.size)
+    shifts.push(glyph.shift)
   }
-  return sizes.size ? identifyTexFont(sizes, readFontSize(font)) : undefined
+  const found = sizes.size ? identifyTexFont(sizes, readFontSize(font)) : undefined
+  const isSlanted = shifts.length >= MIN_SLANTED_GLYPHS && median(shifts) > MIN_SLANTED_SHIFT
+  return found && isSlanted ? toSlanted(found) : found
 }
+
+const toSlanted = (font: TexFont): TexFont => ({
+  ...font,
+  name: font.name.replace(/^(CM|EC)RM?1\d+$/, '$1SL10'),
+})
 
 /** Returns undefined for fonts that are measured in pixels of the page. */
 function readFontSize(font: Dictionary): number | undefined {
@@ -45,9 +61,11 @@ const isNumber = (name: string, code: number) =>
   name === (code + 360).toString(36).toUpperCase() ||
   name.replace('#', 'x') === `x${code.toString(16).toUpperCase().padStart(2, '0')}`
 
-function readSize(glyph: Partial<Stream> | undefined): GlyphSize | undefined {
-  const [, width = 0, bottom = 0, top = 0] = GLYPH_HEAD.exec(readHead(glyph))?.map(Number) ?? []
-  return top === bottom ? undefined : [width, bottom, top]
+function readGlyph(glyph: Partial<Stream> | undefined): { size: GlyphSize; shift: number } | undefined {
+  const [, width = 0, left = 0, bottom = 0, right = 0, top = 0] =
+    GLYPH_HEAD.exec(readHead(glyph))?.map(Number) ?? []
+  if (top === bottom) return undefined
+  return { size: [width, bottom, top], shift: width ? (left + right) / 2 / width - 0.5 : 0 }
 }
 
 /** Returns no text for a damaged glyph, because the engine can still draw the others of the font. */

@@ -21,14 +21,17 @@ const EUROPEAN_DESIGN = 'ECRM1000'
 const CODE_QUOTES: Record<string, string> = { '’': "'", '‘': '`' }
 
 /** Text fonts that also exist in the encoding for European languages. Their smaller sizes are hardly ever used in it. */
-const HAS_EUROPEAN_EDITION = /^CM(R1\d|BX1\d|TI10|SS10|TT10|CSC10)$/
+const HAS_EUROPEAN_EDITION = /^CM(R1\d|SL10|BX1\d|TI10|SS10|TT10|CSC10)$/
 
 /** How wide the letters of the roman font for titles are beside those for text, which are as high. */
 const TITLE_FONT_WIDTH = 0.918
 
 export const knownFonts = once((): KnownFont[] => {
   const designs = Object.entries(DESIGNS).map(([name, design]) => toFont(name, design))
-  const fonts = designs.flatMap((font) => (font.name === 'CMR10' ? [font, toTitleFont(font)] : font))
+  // Slanted letters are as wide and as high as upright ones, which are found first.
+  const fonts = designs.flatMap((font) =>
+    font.name === 'CMR10' ? [font, toTitleFont(font), { ...font, name: 'CMSL10' }] : font,
+  )
   const european = fonts.find(({ name }) => name === EUROPEAN_DESIGN) as KnownFont
   const editions = fonts.filter(({ name }) => HAS_EUROPEAN_EDITION.test(name))
   return [...fonts, ...editions.map((font) => toEuropean(font, european))].map((font) =>
