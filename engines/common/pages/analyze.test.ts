@@ -337,6 +337,16 @@ test('numbered titles of slides are no running heads', async () => {
   expect(await blocksOf(...pages)).toContain('heading: Case 2')
 })
 
+test('names that slides repeat closely above their titles are running heads', async () => {
+  const names = textAt(300, 24, 'Ann Brown', 'Roman', 6) + textAt(300, 31, 'Institute of Whales', 'Roman', 6)
+  const pages = range(2).map((at) => ({
+    content: names + textAt(20, 45, `Case ${at}`, 'Roman', 12) + textAt(20, 80, `case ${at} is about whales`),
+    entries: { CropBox: [0, 392, 612, 792] },
+  }))
+  const kinds = (await analyze(...pages)).map(({ kind }) => kind)
+  expect(kinds).toEqual(['runningHead', 'runningHead', 'heading', 'paragraph'])
+})
+
 test('the name of a section above the text is a running head, beside pages that repeat the title', async () => {
   const pages = ['Songs of the Sea', 'Songs of the Sea', '3. Whales'].map(
     (head) => textAt(72, 45, head) + textAt(72, 80, prose(3)),

@@ -1,5 +1,5 @@
 // Finds what stands around the text of a page: running heads, page numbers and line numbers.
-import { groupBy, intersection, partition, uniq } from 'es-toolkit'
+import { groupBy, intersection, minBy, partition, uniq } from 'es-toolkit'
 import { areNear, type Box, boxAround, heightOf, holdsCenterOf, overlapY, widthOf } from '../box'
 import type { Frame, Segment, Shape } from '../model'
 import { shareOf } from '../statistics'
@@ -50,14 +50,14 @@ export function findRunningHeads(
   neighbours: readonly PageText[],
   bodySize: number,
 ): Segment[] {
+  const isLarge = (one?: Segment) => one !== undefined && one.size > bodySize * 1.05
   return (['top', 'bottom'] as const).flatMap((edge) => {
     const rows = rowsFrom(edge, page)
     const others = neighbours.flatMap((other) =>
       rowsFrom(edge, other).map((row) => ({ ...row, distance: other.index - page.index })),
     )
     const isHead = (row: Row) => {
-      if (isSlide(page) && row.segments.some((one) => one.size > bodySize * 1.05 && !isPageNumber(one)))
-        return false
+      if (isSlide(page) && row.segments.some((one) => isLarge(one) && !isPageNumber(one))) return false
       const isSmallerThan = (factor: number) => row.segments.every(({ size }) => size < bodySize * factor)
       const alike = others.filter((other) => Math.abs(row.depth - other.depth) < MAX_DEPTH_DIFFERENCE)
       if (row.segments.some(({ text }) => CAPTION.test(text))) return false
@@ -72,10 +72,12 @@ export function findRunningHeads(
     }
     const firstOfText = rows.findIndex((row) => !isHead(row))
     const heads = rows.slice(0, firstOfText < 0 ? rows.length : firstOfText)
+    const text = page.segments.filter((one) => !heads.some(({ segments }) => segments.includes(one)))
+    const isAboveTitle = edge === 'top' && isSlide(page) && isLarge(minBy(text, ({ top }) => top))
     // What stands close to the text belongs to it, like the first row of a table that goes on.
     const count =
       heads.findLastIndex(
-        ({ gap, depth }) => gap > bodySize * MIN_HEAD_GAP_EM || depth < SURE_HEAD_DEPTH / 2,
+        ({ gap, depth }) => isAboveTitle || gap > bodySize * MIN_HEAD_GAP_EM || depth < SURE_HEAD_DEPTH / 2,
       ) + 1
     return heads.slice(0, count).flatMap(({ segments }) => segments)
   })
