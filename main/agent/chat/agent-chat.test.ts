@@ -90,7 +90,8 @@ test('a structured result costs one request and leaves no session, and a quiet s
   )
   expect(reply.structuredOutput).toEqual(result)
   expect(agent.service.requests).toHaveLength(1)
-  expect(sessionFiles()).toEqual(before)
+  // Sessions of earlier tests may just be removed, since no library holds their chats.
+  expect(sessionFiles().filter((name) => !before.includes(name))).toEqual([])
   expect(agent.window.pushes).toEqual([])
 })
 
