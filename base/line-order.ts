@@ -113,7 +113,8 @@ function isBlankBetween(left: Cluster<PlacedCharacter>, right: Cluster<PlacedCha
 
 // Order
 
-const getBidi = once(createBidi) // Its tables take a few milliseconds.
+/** Unicode's rules for text of mixed directions. Their tables take a few milliseconds. */
+export const getBidi = once(createBidi)
 
 const BRACKET_PAIRS = /[([{][^()[\]{}]*[)\]}]/g
 const TURNED_PAIRS = /[)\]}][^()[\]{}]*[([{]/g

@@ -1,6 +1,6 @@
 // Divides a line into runs, which are drawn at once, and finds the order in which they stand on the page.
-import createBidi from 'bidi-js'
-import { once, range } from 'es-toolkit'
+import { range } from 'es-toolkit'
+import { getBidi } from '../../../base/line-order'
 import type { Face, Word } from './words'
 
 /** Neighbouring words of one look and one direction. */
@@ -22,7 +22,6 @@ interface Part {
 
 /** Formulas run from left to right, like this letter. */
 const FORMULA = 'x'
-const getBidi = once(createBidi) // Its tables take a few milliseconds.
 
 /** Returns the runs in the order in which they are read. Skia orders mixed directions only within a run. */
 export function runsOf(words: readonly Word[]): Run[] {

@@ -16,8 +16,6 @@ export interface Character {
 const MIN_BLANK_EM = 0.14
 const MIN_UNSPACED_SHARE = 0.2
 const LETTER = /[\p{L}\p{N}]/u
-const RIGHT_TO_LEFT = /[\u0590-\u08ff]/
-const LEFT_TO_RIGHT = /[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}\p{N}]/u
 const UNPRINTABLE = /[\p{Cc}\p{Co}\ufffd\ufeff]/gu
 
 /** Tells whether a fair part of the letters are Chinese or Japanese. */
@@ -113,16 +111,4 @@ function overprint(characters: Character[], glyph: Glyph): boolean {
   last.text = withAccent(letter, accent)
   last.glyphs.push(glyph)
   return true
-}
-
-/** Turns the order from left to right into the reading order, or back. Numbers and Latin words keep their direction. */
-export function reorderRightToLeft<T extends { text: string }>(characters: T[]): T[] {
-  const reversed = characters.toReversed()
-  const kinds = reversed.map(({ text }) =>
-    LEFT_TO_RIGHT.test(text) ? 'L' : RIGHT_TO_LEFT.test(text) ? 'R' : 'N',
-  )
-  for (const { index, 0: run } of kinds.join('').matchAll(/L([LN]*L)?/g)) {
-    reversed.splice(index, run.length, ...reversed.slice(index, index + run.length).reverse())
-  }
-  return reversed
 }
