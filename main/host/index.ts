@@ -71,6 +71,7 @@ export {
 } from './seven-zip'
 export { findCachedRecord, loadCachedJson, readCachedJson } from './store/cached-json'
 export { ifMissing, stampOfFile } from './store/file-stamp'
+export { foldName } from './store/fold-name'
 export * from './store/inside'
 export * from './store/json-file'
 export { jsonSlices, parseJson } from './store/json-text'

@@ -1,3 +1,5 @@
+import { foldName } from '../../host'
+
 /**
  * The lists in a library's root, each with the field that identifies its records. Lists without such a field hold no
  * records.
@@ -19,4 +21,7 @@ export const libraryLists: Readonly<Record<string, string | undefined>> = {
   'questions.json': undefined,
 }
 
-export const isLibraryList = (name: string) => Object.hasOwn(libraryLists, name)
+const foldedNames = new Set(Object.keys(libraryLists).map(foldName))
+
+/** Returns whether a disk may find one of these lists under the name, which is relative to the library. */
+export const isLibraryList = (name: string) => foldedNames.has(foldName(name))
