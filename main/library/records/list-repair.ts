@@ -2,7 +2,7 @@
 // version, and from the records that lie beside the documents. The damaged files are kept aside.
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { uniq } from 'es-toolkit'
+import { filterAsync, uniq } from 'es-toolkit'
 import { isRecord, listOf, textOf } from '../../../base/values'
 import type { LibraryFileRecord, OpenRecord } from '../../../bridge/records'
 import {
@@ -20,11 +20,20 @@ import { requireLibraryFolder } from '../disk/library-presence'
 import { noteListed } from '../disk/unlisted-documents'
 import { makeHarmless } from '../foreign/foreign-records'
 import { LINK_RECORD } from '../import/link-capture'
-import { METADATA } from '../import/stored-document'
+import { METADATA, workspaceOf } from '../import/stored-document'
 import { readLastGood } from '../lists/last-good'
 import { libraryLists } from '../lists/library-lists'
 import { changeShared } from '../lists/shared-files'
-import { documentsOf } from '../sync/merge/trash-places'
+import { localize } from '../sync/merge/localize'
+import {
+  documentItem,
+  documentsInTrash,
+  documentsOf,
+  folderItem,
+  type Index,
+  toDocumentEntry,
+  trashedItems,
+} from '../sync/merge/trash-places'
 
 /** Documents in the trash must not be listed again, and lost folders are found by their documents. */
 const REPAIR_ORDER = uniq(['trash.json', 'file.json', ...Object.keys(libraryLists)])
@@ -57,15 +66,47 @@ async function isDamaged(path: string): Promise<boolean> {
 
 async function rebuildList(library: string, name: string): Promise<unknown[]> {
   const lastGood = await readLastGood(join(library, name))
-  if (name === 'file.json') return withLostDocuments(library, lastGood ?? [])
-  if (name === 'folder.json') return lastGood ?? findLostFolders(library)
+  if (name === 'trash.json') return rebuildTrash(library, lastGood ?? [])
+  if (name === 'file.json') return rebuildFiles(library, lastGood ?? [])
+  if (name === 'folder.json')
+    return lastGood ? withoutTrashed(library, lastGood, folderItem) : findLostFolders(library)
   return lastGood ?? []
 }
 
-/** Adds the documents that lie in the library, but in no list. Those that the user has deleted for good don't return. */
-async function withLostDocuments(library: string, files: unknown[]): Promise<unknown[]> {
+/** Documents that were moved to the trash after its last good version was kept are in no list. */
+async function rebuildTrash(library: string, lastGood: unknown[]): Promise<unknown[]> {
+  const trash = await filterAsync(lastGood, (entry) => hasFiles(library, documentsInTrash([entry])))
+  const files = await loadUnlessDamaged<unknown>(join(library, 'file.json'), null)
+  const lost = Array.isArray(files) ? await findLostDocuments(library, { files, folders: [], trash }) : []
+  return [...lost.map(toDocumentEntry), ...trash]
+}
+
+/** An entry of an empty folder names no documents. */
+async function hasFiles(library: string, documents: OpenRecord[]): Promise<boolean> {
+  const files = await Promise.all(documents.map(({ path }) => findDocument(library, path)))
+  return !documents.length || files.some(Boolean)
+}
+
+async function rebuildFiles(library: string, lastGood: unknown[]): Promise<unknown[]> {
+  const listed = await withoutTrashed(library, lastGood, documentItem)
+  const files = await filterAsync(listed, (file) => hasFiles(library, [file].filter(isRecord)))
   const trash = await loadJson<unknown>(join(library, 'trash.json'), [])
-  const listed = documentsOf({ files, folders: [], trash }).map(({ fileId }) => fileId)
+  return [...(await findLostDocuments(library, { files, folders: [], trash })), ...files]
+}
+
+/** The last good version of a list may still name what has been moved to the trash since. */
+async function withoutTrashed(
+  library: string,
+  records: unknown[],
+  itemOf: (record: unknown) => string,
+): Promise<unknown[]> {
+  const trashed = new Set(trashedItems(await loadJson<unknown>(join(library, 'trash.json'), [])))
+  return records.filter((record) => !trashed.has(itemOf(record)))
+}
+
+/** Returns the documents that lie in the library, but in no list. Those that the user has deleted for good don't return. */
+async function findLostDocuments(library: string, index: Index): Promise<OpenRecord[]> {
+  const listed = documentsOf(index).map(({ fileId }) => fileId)
   const known = new Set([...listed, ...idsBeingErased(library)])
   const lost: OpenRecord[] = []
   for (const kind of documentFolders) {
@@ -75,7 +116,8 @@ async function withLostDocuments(library: string, files: unknown[]): Promise<unk
       if (record && !known.has(record.fileId)) lost.push(record)
     }
   }
-  return [...(makeHarmless('file.json', lost, []) as OpenRecord[]), ...files]
+  const workspaceId = workspaceOf(library)?.workspaceId ?? ''
+  return localize('file.json', makeHarmless('file.json', lost, []), { workspaceId, library }) as OpenRecord[]
 }
 
 /** Returns the record that was stored with the document, unless the document itself is missing. */
@@ -83,11 +125,16 @@ async function readDocumentRecord(library: string, folder: string): Promise<Open
   for (const name of [METADATA, LINK_RECORD]) {
     const record = await loadUnlessDamaged<unknown>(join(folder, name), null)
     if (!isRecord(record) || !textOf(record.fileId)) continue
-    const document = inside(library, textOf(record.path).replaceAll('\\', '/')) // It may come from Windows.
-    const isHere = document && isStrictlyInside(folder, document) && (await pathExists(document))
-    if (isHere) return { ...record, path: toLibraryRelative(library, document) }
+    const document = await findDocument(library, record.path)
+    if (document && isStrictlyInside(folder, document))
+      return { ...record, path: toLibraryRelative(library, document) }
   }
   return undefined
+}
+
+async function findDocument(library: string, path: unknown): Promise<string | undefined> {
+  const document = inside(library, textOf(path).replaceAll('\\', '/')) // It may come from Windows.
+  return document && (await pathExists(document)) ? document : undefined
 }
 
 /** Their names are lost, but not which documents belong together. */

@@ -36,7 +36,7 @@ export const documentsOf = (index: Index): OpenRecord[] => [
 export const documentsInTrash = (trash: unknown): OpenRecord[] => recordsOf(trash).flatMap(documentsIn)
 
 export const documentItem = (record: unknown) => `file ${isRecord(record) ? record.fileId : ''}`
-const folderItem = (record: unknown) => `folder ${isRecord(record) ? record.folderId : ''}`
+export const folderItem = (record: unknown) => `folder ${isRecord(record) ? record.folderId : ''}`
 export const entryItem = (entry: unknown) =>
   isRecord(entry) ? `${isFolderEntry(entry) ? 'folder' : 'file'} ${entry.id}` : ''
 
@@ -90,7 +90,7 @@ function withoutListed(trash: unknown[], listed: Set<string>, sides: Index[]): u
   return kept
 }
 
-function toDocumentEntry(record: OpenRecord): OpenRecord {
+export function toDocumentEntry(record: OpenRecord): OpenRecord {
   const { fileId: id, classify, name = '', cTime = 0 } = record
   return { id, classify, name, cTime, originalData: record }
 }
@@ -105,7 +105,7 @@ const listedItems = ({ files, folders }: Index) => [
   ...recordsOf(folders).map(folderItem),
 ]
 
-const trashedItems = (trash: unknown) =>
+export const trashedItems = (trash: unknown) =>
   recordsOf(trash).flatMap((entry) =>
     isFolderEntry(entry)
       ? [entryItem(entry), ...foldersIn(entry).map(folderItem), ...documentsIn(entry).map(documentItem)]
