@@ -119,6 +119,19 @@ test('an existing library is listed under the id of its documents, or else they 
   expect(await ask('workspace.getFolderData')).toMatchObject([{ workspaceId: 'newer', worspacePath: copy }])
 })
 
+test('a library that is chosen as the folder of a new workspace is opened, whatever its name', async () => {
+  writeWorkspaces({ A: library('A') })
+  const renamed = join(place.root, 'Shared books')
+  mkdirSync(renamed)
+  writeFileSync(join(renamed, 'file.json'), '[]')
+  mkdirSync(library('New'))
+  await save(workspace('Renamed', renamed))
+  await save(workspace('Other', library('New')))
+  expect(stored().map(({ path }) => path)).toEqual([library('A'), renamed, library('New')])
+  expect(readdirSync(renamed)).toEqual(['file.json'])
+  expect(await save(workspace('Again', library('A')))).toMatchObject({ success: false })
+})
+
 test('deleting the last workspace brings the default one back', async () => {
   writeWorkspaces({ A: library('A') })
   rmSync(place.library, { recursive: true })

@@ -1,5 +1,6 @@
 // Each workspace is a library folder on disk, and one of them is current.
 import { readdir } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
 import { countBy } from 'es-toolkit'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import {
@@ -46,7 +47,7 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
   const workspaceData = await updateWorkspaceList(async (workspaces) => {
     const position = workspaces.findIndex((one) => one.workspaceId === workspaceId)
     if (position === -1) {
-      const path = newLibraryPath(workspace)
+      const path = await newLibraryPath(workspace)
       existWorkspace = workspaces.find((one) => one.path === path)
       if (existWorkspace) return workspaces
       const isAdded = (await readdir(path).catch(() => [])).length > 0
@@ -63,8 +64,15 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
     : { success: true as const, workspaceData }
 }
 
-/** The record of a new workspace has the path of the folder in which its library will be created. */
-const newLibraryPath = ({ path, name }: WorkspaceRecord) => `${entryOf(requireAbsolute(path), name)}.library`
+/**
+ * The record of a new workspace has the path of the folder in which its library will be created, or of an existing
+ * library, as from another computer.
+ */
+async function newLibraryPath({ path, name }: WorkspaceRecord): Promise<string> {
+  const chosen = resolve(requireAbsolute(path))
+  const isLibrary = chosen.endsWith('.library') || (await pathExists(join(chosen, 'file.json')))
+  return isLibrary ? chosen : `${entryOf(chosen, name)}.library`
+}
 
 /** Returns the workspace id that most documents of an existing library carry, unless another workspace has it. */
 async function findCarriedId(library: string, workspaces: WorkspaceRecord[]): Promise<string | undefined> {
