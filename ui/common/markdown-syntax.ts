@@ -18,8 +18,10 @@ interface Parser {
   data(): { micromarkExtensions?: Extension[] }
 }
 
+const options = { singleTilde: false } // A single tilde stands between numbers, as in "3~5 days".
+
 /** A plugin of remark. */
-export function markdownSyntax(this: Parser, options: { singleTilde?: boolean } = {}) {
+export function markdownSyntax(this: Parser) {
   remarkGfm.call(this as never, options)
   remarkCjkFriendly.call(this as never)
   remarkCjkStrikethrough.call(this as never, options)

@@ -7,12 +7,14 @@ import { toDollarSigns } from '../common/formulas'
 import { markdownSyntax } from '../common/markdown-syntax'
 import { extractMarkdownCodeBlock } from './code-block'
 import { loadFormulas, useFormulas } from './formulas'
+import { readHtml } from './html'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
 import { MarkdownLink } from './markdown-link'
 import css from './markdown-renderer.module.css'
 import { madeOnce } from './syntax'
 
 const syntax = madeOnce(markdownSyntax)
+const sanitizers = [() => readHtml, rehypeSanitize]
 
 export interface MarkdownRendererProps {
   source: string
@@ -21,9 +23,9 @@ export interface MarkdownRendererProps {
   components?: Components
   /** TeX between single and double dollar signs, and between `\\(` and `\\)` or `\\[` and `\\]`. */
   enableMath?: boolean
-  /** For text from outside: keeps only harmless elements and attributes. */
+  /** For text from outside: keeps only harmless elements and attributes. HTML that formats the text is applied. */
   sanitize?: boolean
-  /** Leaves HTML out, which is otherwise shown as text. It is never rendered. */
+  /** Leaves HTML out, which is otherwise shown as text. */
   skipHtml?: boolean
   /** Adds buttons to code blocks for copying and saving. */
   codeBlockActions?: boolean
@@ -49,7 +51,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
     () => ({
       remarkPlugins: [syntax, ...(formulas?.remarkPlugins ?? [])],
       // Formulas come last, since the sanitiser would remove their elements.
-      rehypePlugins: [...(sanitize ? [rehypeSanitize] : []), ...(formulas?.rehypePlugins ?? [])],
+      rehypePlugins: [...(sanitize ? sanitizers : []), ...(formulas?.rehypePlugins ?? [])],
     }),
     [formulas, sanitize],
   )
@@ -80,7 +82,7 @@ export async function prepareMarkdown() {
   Markdown({
     children: '# Title\n\nSome *text*, and $x$.',
     remarkPlugins: [syntax, ...(remarkPlugins ?? [])],
-    rehypePlugins: [rehypeSanitize, ...(rehypePlugins ?? [])],
+    rehypePlugins: [...sanitizers, ...(rehypePlugins ?? [])],
   })
 }
 

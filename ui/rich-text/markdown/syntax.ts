@@ -14,13 +14,13 @@ interface SyntaxExtensions {
   toMarkdownExtensions: Options[]
 }
 
-function extensionsOf(plugin: (this: never, options?: never) => unknown, options?: object): SyntaxExtensions {
+function extensionsOf(plugin: (this: never) => unknown): SyntaxExtensions {
   const extensions = {} as SyntaxExtensions
-  plugin.call({ data: () => extensions } as never, options as never)
+  plugin.call({ data: () => extensions } as never)
   return extensions
 }
 
-const common = extensionsOf(markdownSyntax, { singleTilde: false })
+const common = extensionsOf(markdownSyntax)
 
 const formulaNodes: TreeExtension = {
   enter: {
