@@ -1,4 +1,5 @@
 import { joinFormulaLines } from '../common/formulas'
+import codeCss from './markdown-code-block.module.css'
 
 const FORMULA = '.katex'
 const DISPLAYED = '.katex-display'
@@ -27,7 +28,7 @@ export function copyFormulaSources(event: ClipboardEvent) {
     const whole = displayed ?? formula
     whole.replaceWith(signs + source + signs)
   }
-  for (const button of copy.querySelectorAll('button')) button.remove()
+  for (const control of copy.querySelectorAll(`button, .${codeCss.head}`)) control.remove()
   event.clipboardData.setData('text/html', copy.innerHTML)
   event.clipboardData.setData('text/plain', textOf(copy))
   event.preventDefault()
@@ -40,7 +41,9 @@ const formulaAround = (node: Node) => {
 
 /** Returns the text with an empty line between paragraphs and a tab between cells. */
 function textOf(element: HTMLElement): string {
+  for (const lineBreak of element.querySelectorAll('br')) lineBreak.replaceWith('\n')
   for (const cell of element.querySelectorAll('td, th')) cell.append('\t')
-  for (const block of element.querySelectorAll('p, h1, h2, h3, h4, h5, h6, pre, tr')) block.append('\n')
+  for (const block of element.querySelectorAll('p, h1, h2, h3, h4, h5, h6, pre, tr'))
+    if (!block.textContent.endsWith('\n')) block.append('\n') // Code already has one.
   return element.textContent.trim()
 }

@@ -33,7 +33,8 @@ const html = 'a <img src=x onerror=alert(1)> b'
 
 test.each<[name: string, source: string, props: Partial<MarkdownRendererProps>, html: RegExp]>([
   ['HTML shows as text', html, {}, /a &lt;img src=x onerror=alert\(1\)&gt; b/],
-  ['sanitised text has no HTML', html, { sanitize: true }, /a {2}b/],
+  ['sanitised text has no elements that load or run', html, { sanitize: true }, /a {2}b/],
+  ['only double tildes strike through', '3~5 ~~6~~ 7~10', {}, /3~5 <del>6<\/del> 7~10/],
   ['HTML can be left out', html, { skipHtml: true }, /a {2}b/],
   ['a link that would run is dead', '[a](javascript:alert(1))', {}, /<span>a<\/span>/],
   ['a file beside the text is no link', '[a](b.md)', {}, /<span>a<\/span>/],
@@ -52,6 +53,21 @@ test.each<[name: string, source: string, props: Partial<MarkdownRendererProps>, 
   expect(draw(source, props).innerHTML).toMatch(expected)
 })
 
+test.each([
+  ['List<String>, <div> and a <b and c> d', '<p>List&lt;String&gt;, &lt;div&gt; and a &lt;b and c&gt; d</p>'],
+  ['10<sup>5</sup> <u>x</u><!-- y --> <BR/>z', '<p>10<sup>5</sup> x <br>z</p>'],
+  ['|a<br>b|\n|-|', '<th>a<br>b</th>'],
+  ['<p align="center" onclick="x()">a <i>b</i></p>', '<p>a <i>b</i></p>'],
+  ['<details>\n<summary>a</summary>\n\n*b*\n\n</details>', '<summary>a</summary>'],
+  ['<details>\n\n*b*', '<p><em>b</em></p>'],
+  ['<script>x()</script>', '&lt;script&gt;x()&lt;/script&gt;'],
+  ['<a href="javascript:x()">a</a>', '<p><span>a</span></p>'],
+])('HTML in sanitised text: %s', (source, expected) => {
+  const { innerHTML } = draw(source, { sanitize: true })
+  expect(innerHTML).toContain(expected)
+  expect(innerHTML).not.toMatch(/<script|onclick=|javascript:x\(\)">/)
+})
+
 test('formulas are typeset, also in sanitised text, and a wrong one shows its source', async () => {
   const text = draw('$x^2$, $\\f{a}{b}$\n\n$$x$$\n\n$$\n\\wrong\n$$', { enableMath: true, sanitize: true })
   await vi.waitFor(() => expect(text.querySelectorAll('.katex')).toHaveLength(4))
@@ -59,8 +75,9 @@ test('formulas are typeset, also in sanitised text, and a wrong one shows its so
   expect(text.querySelector('[style*="color"]')?.textContent).toContain('\\wrong')
 })
 
-test('a copied sentence has the sources of its formulas', async () => {
-  const text = draw('So **$x^2$** is\n\n$$\ny\n$$', { enableMath: true })
+test('copied text has the sources of its formulas, and nothing but the code of a code block', async () => {
+  const source = 'So **$x^2$** is<br>\n\n```js\na\n```\n\n$$\ny\n$$'
+  const text = draw(source, { enableMath: true, sanitize: true, codeBlockActions: true })
   await vi.waitFor(() => expect(text.querySelectorAll('.katex')).toHaveLength(2))
   document.getSelection()?.setBaseAndExtent(text, 0, text.querySelector('.katex-display .mord') as Element, 0)
   const copied: Record<string, string> = {}
@@ -68,8 +85,10 @@ test('a copied sentence has the sources of its formulas', async () => {
     clipboardData: { setData: (type: string, data: string) => Object.assign(copied, { [type]: data }) },
   })
   text.dispatchEvent(event)
-  expect(copied['text/plain']).toBe('So $x^2$ is\n\n$$y$$')
+  expect(copied['text/plain']).toBe('So $x^2$ is\n\na\n\n$$y$$')
   expect(copied['text/html']).toContain('<strong><span>$x^2$</span></strong>')
+  expect(copied['text/html']).toContain('<pre')
+  expect(copied['text/html']).not.toContain('js</')
 })
 
 test('dollar signs in code, in links and in prices are no formulas', async () => {

@@ -35,7 +35,7 @@ export const MessageList = observer(({ session, actions }: MessageListProps) => 
   const isWaiting = isBusy && (last?.role !== 'assistant' || !last.content.trim())
   return (
     <div ref={list} className={css.list} role="log" aria-busy={isSending}>
-      <SelectableText onCopy={actions.copy} onNewChat={() => session.newChat()}>
+      <SelectableText onNewChat={() => session.newChat()}>
         {firstDrawn > 0 && <div ref={start} />}
         {messages.slice(firstDrawn).map((message) => (
           <MessageItem

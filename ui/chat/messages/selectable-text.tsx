@@ -7,13 +7,12 @@ import { toast } from '../../kit'
 import css from './messages.module.css'
 
 interface SelectableTextProps {
-  onCopy(text: string): void
   onNewChat(): void
   children: ReactNode
 }
 
 /** Lets the user select and copy the messages like one text, by keyboard and with a context menu. */
-export function SelectableText({ onCopy, onNewChat, children }: SelectableTextProps) {
+export function SelectableText({ onNewChat, children }: SelectableTextProps) {
   const t = useText()
   const area = useRef<HTMLDivElement>(null)
   const [opened, setOpened] = useState<{ left: number; top: number; selected: string }>()
@@ -59,7 +58,8 @@ export function SelectableText({ onCopy, onNewChat, children }: SelectableTextPr
             leftSection={<Copy size={16} />}
             rightSection={<small>{key}C</small>}
             disabled={!selected}
-            onClick={() => onCopy(selected)}
+            // The keys do the same, so that both copy the sources of formulas.
+            onClick={() => document.execCommand('copy')}
           >
             {t('sivu20', '复制')}
             {selected && <small> {t('sivu21', '{{count}}个字符', { count: selected.length })}</small>}
