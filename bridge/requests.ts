@@ -378,8 +378,11 @@ export const requests = {
     request<[path: string, workspaceId: string | undefined, state: PanelState]>(),
   /** Reads the lists at one moment, so that none of them has a record that has moved to another. */
   'file.getLibraryIndex': request<[], { [List in keyof LibraryIndex]: LibraryIndex[List] | SentError }>(),
-  /** Stores lists as one step, so that a record that moves is always in one of them. */
-  'file.saveLibraryIndex': request<[lists: Partial<LibraryIndex>]>(),
+  /**
+   * Stores lists as one step, so that a record that moves is always in one of them. Returns the ids of the documents that
+   * were restored after another computer had deleted them for good.
+   */
+  'file.saveLibraryIndex': request<[lists: Partial<LibraryIndex>], string[]>(),
   'file.getTrash': request<[], TrashEntry[]>(),
   'file.saveTrash': request<[list: TrashEntry[], erase?: DocumentPlace[]], boolean>(),
   'file.unZipFolder': request<[path: string, subFolder?: string], ImportableEntry[]>(),

@@ -1661,4 +1661,5 @@ export const enLocale = {
   sivu5445: "The service account's quota is used up. Please wait until it is renewed, or check your plan.",
   sivu5446: "The proxy's address is not valid.",
   sivu5447: 'This question is too long for the model. Later questions are sent without it.',
+  sivu5448: 'Deleted for good on another computer, so it cannot be restored',
 }

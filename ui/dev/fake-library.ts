@@ -122,7 +122,10 @@ export class FakeLibrary {
         trash: await listOrError(() => answers['file.getTrash']?.()),
       }
     },
-    'file.saveLibraryIndex': (lists) => void Object.assign(this.shelf(), lists),
+    'file.saveLibraryIndex': (lists) => {
+      Object.assign(this.shelf(), lists)
+      return []
+    },
     'file.getData': (workspaceId) => this.shelf(workspaceId).files,
     'file.updateData': (list, path) => {
       const workspace = path ? this.workspaces.find((one) => one.path === path) : this.#current()

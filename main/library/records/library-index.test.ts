@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { FolderRecord, LibraryFileRecord, TrashEntry } from '../../../bridge/records'
@@ -52,7 +52,7 @@ beforeEach(async () => {
   await ask('file.saveLibraryIndex', { files, folders: [], trash })
 })
 
-test.each<[string, () => Promise<void>]>([
+test.each<[string, () => Promise<unknown>]>([
   [
     'into the trash',
     () =>
@@ -96,6 +96,16 @@ test('a document that another computer has deleted for good does not return when
   await ask('file.saveLibraryIndex', { files: [file('c'), file('b')], folders: [folder], trash })
   expect(seen).toContain('a')
   expect(seen).not.toContain('d')
+})
+
+test('a restored document that another computer has deleted for good is told', async () => {
+  const [gone, kept] = [trashed(file('d')), trashed(file('e'))]
+  await ask('file.saveTrash', [gone, kept])
+  mkdirSync(join(place.library, 'pdf/e'), { recursive: true })
+  writeFileSync(join(place.library, 'pdf/e/e.pdf'), '') // It has not been deleted from the disk yet.
+  writeFileSync(join(place.library, 'trash.json'), '[]')
+  const files = ['a', 'b', 'd', 'e'].map(file)
+  expect(await ask('file.saveLibraryIndex', { files, trash: [] })).toEqual(['d'])
 })
 
 test('when one list of a move cannot be written, the others stay as they are', async () => {

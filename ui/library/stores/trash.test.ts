@@ -204,3 +204,18 @@ test.each([
     expect([files.map(({ fileId }) => fileId), trash.map(({ id }) => id)]).toEqual(places)
   },
 )
+
+test('a restored document that another computer has deleted for good leaves the library again', async () => {
+  const library = createLibrary()
+  const stores = await open({
+    ...library.answers,
+    'file.saveLibraryIndex': (lists) => {
+      library.answers['file.saveLibraryIndex']?.(lists)
+      return lists.files?.some(({ fileId }) => fileId === 'loose') ? ['loose'] : []
+    },
+  })
+  await trashDocument(stores)
+  await restoreAll(stores)
+  await stores.session.flush()
+  expect(library.shelf()).toMatchObject({ files: [{ fileId: 'filed' }], trash: [] })
+})

@@ -1,15 +1,19 @@
 // Moves documents and folders between the library and its trash, and deletes them for good. The library and the trash
 // are different lists, so nothing is moved unless both have been loaded.
+import { shorten } from '../../../base/cut-text'
 import { readerAddress } from '../../common/addresses'
 import { eventBus } from '../../common/events'
 import { removeFolder } from '../../common/folders'
 import type { Sivu } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import type { FolderRecord, LibraryFileRecord, TrashEntry } from '../../common/types'
+import { toast } from '../../kit'
 import type { SaveTogether } from '../list-move'
 import { type MoveStep, moveStep, type WorkspaceSession } from '../session'
 import { markHandled, notLoaded } from '../workspace-list'
 import type { LibraryLists } from './library-lists'
+
+const MAX_NAMES_CHARS = 120
 
 export class LibraryTrash {
   readonly #moves = new Set<Promise<void>>()
@@ -222,10 +226,21 @@ export class LibraryTrash {
     return moving
   }
 
-  readonly #saveTogether: SaveTogether = (values) => {
+  readonly #saveTogether: SaveTogether = async (values) => {
     const names = ['files', 'folders', 'trash'] as const
     const lists = [...values].map(([list, value]) => [names.find((name) => this.lists[name] === list), value])
-    return this.host.file.saveLibraryIndex(Object.fromEntries(lists))
+    const erased = new Set(await this.host.file.saveLibraryIndex(Object.fromEntries(lists)))
+    if (erased.size) this.#dropErased(erased)
+  }
+
+  #dropErased(fileIds: ReadonlySet<string>) {
+    const { files } = this.lists
+    const names = files.value.filter(({ fileId }) => fileIds.has(fileId)).map(({ name }) => name)
+    markHandled(this.session.change(files, (list) => list.filter(({ fileId }) => !fileIds.has(fileId))))
+    toast.error(
+      storeMessage('sivu5448', '已在另一台电脑上彻底删除，无法恢复'),
+      shorten(names.join(', '), MAX_NAMES_CHARS),
+    )
   }
 
   /** Returns the entries as they are stored in the trash, without those that are no longer there. */
