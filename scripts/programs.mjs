@@ -88,6 +88,10 @@ const testPrograms = [
   ...(platform === 'linux'
     ? [atPath('/usr/lib/chromium/chromium-headless-shell', 'chromium-headless-shell')]
     : []),
+  // A library on a network drive.
+  ...(platform === 'linux'
+    ? [onPath('sshfs'), atPath('/usr/lib/openssh/sftp-server', 'openssh-sftp-server')]
+    : []),
 ]
 
 /** The servers that the sync is tested against. */

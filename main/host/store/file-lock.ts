@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import { link, open, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { setTimeout as wait } from 'node:timers/promises'
-import { ifMissing } from './file-stamp'
+import { ifMissing, refreshStamp } from './file-stamp'
 import { lockPath, pathBeside } from './place-file'
 
 const POLL_MS = 10
@@ -37,6 +37,7 @@ export async function withFileLock<T>(
     utimes(lock, new Date(), new Date()).catch(() => {}) // If this keeps failing, another host takes over the lock.
   }, HEARTBEAT_MS)
   try {
+    await refreshStamp(path)
     return await work(async () => {
       if (!(await isOwn(lock))) throw new LostLockError(lock)
     })

@@ -1,0 +1,53 @@
+// sshfs answers for 20 seconds from what it has last heard of a file, even if another computer has replaced that file.
+import { execFileSync, spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterEach, expect, test } from 'vitest'
+import type { NoteData } from '../../../bridge/records'
+import { ask } from '../testing/ask'
+import { temporaryLibrary } from '../testing/fixtures'
+
+const place = temporaryLibrary()
+
+const SFTP_SERVER = '/usr/lib/openssh/sftp-server'
+const canMount =
+  process.getuid?.() === 0 && existsSync(SFTP_SERVER) && !spawnSync('sshfs', ['--version']).error
+
+afterEach(() => void spawnSync('umount', [place.library])) // Runs before the folder is deleted.
+
+/** Mounts a folder as the library, and returns the folder. `user` is the one as whom the server works. */
+function mountLibrary(user: number): string {
+  const server = join(place.root, 'server')
+  const connection = join(place.root, 'connect.sh')
+  mkdirSync(server)
+  execFileSync('chmod', ['777', place.root, server])
+  writeFileSync(connection, `#!/bin/sh\nexec setpriv --reuid ${user} --clear-groups ${SFTP_SERVER}\n`)
+  execFileSync('chmod', ['755', connection])
+  execFileSync('sshfs', ['-o', `ssh_command=${connection}`, `server:${server}`, place.library])
+  return server
+}
+
+const note = (noteId: string) => ({ noteId, title: noteId, createTime: 1, updateTime: 1 }) as NoteData
+
+test.runIf(canMount).each([
+  ['the same user', 0],
+  ['another user', 1000],
+])('what %s has stored on the server is seen at the next save', async (_, user) => {
+  const server = mountLibrary(user)
+  const list = join(server, 'noteData.json')
+  const notesThere = () => JSON.parse(readFileSync(list, 'utf8')) as NoteData[]
+  await ask('file.getNoteData')
+  await ask('file.updateNoteData', [note('first')])
+  for (const pauseMs of [0, 1500]) {
+    const own = (await ask('file.getNoteData')) as NoteData[]
+    writeFileSync(`${list}.new`, JSON.stringify([...notesThere(), note(`there ${pauseMs}`)]))
+    renameSync(`${list}.new`, list)
+    await stat(join(place.library, 'noteData.json'))
+    await wait(pauseMs)
+    await ask('file.updateNoteData', [...own, note(`here ${pauseMs}`)])
+  }
+  const ids = notesThere().map(({ noteId }) => noteId)
+  expect(ids.sort()).toEqual(['first', 'here 0', 'here 1500', 'there 0', 'there 1500'])
+})
