@@ -29,8 +29,6 @@ const STEPS_PER_FAULT = 40
 const MAX_RUNNING = 4
 /** Locks are taken over from a computer that is frozen for more than five seconds. */
 const LONGEST_FREEZE_MS = 7000
-/** The host copies a list when it has not been saved for three seconds. */
-const LAST_GOOD_DELAY_MS = 4000
 const LOCKED_LISTS = ['file.json', 'folder.json', 'trash.json', 'noteData.json']
 const MAX_MINUTES_PER_ROUND = 4
 
@@ -213,11 +211,10 @@ class RandomRun {
     this.steps = []
   }
 
-  /** After a power cut a list may be empty. Its last good version is as new as the list when nobody has worked meanwhile. */
+  /** After a power cut a list may be empty. Its last good version is as new as the list when the last host has quit. */
   async #damageList(): Promise<Fields> {
     const [computer, ...others] = this.#computers
     const stored = await computer.ask('settle')
-    await wait(LAST_GOOD_DELAY_MS)
     for (const one of this.#computers) await one.quit()
     const list = this.#pick(['file.json', 'folder.json', 'trash.json', 'noteData.json', 'conversations.json'])
     this.#log(`${list} is damaged`)

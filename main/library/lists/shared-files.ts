@@ -292,6 +292,7 @@ let packTimer: NodeJS.Timeout | undefined
 
 function remember(file: string, known: KnownFile) {
   knownFiles.set(file, known)
+  keepLastGood(file)
   clearTimeout(packTimer)
   packTimer = setTimeout(() => {
     packKnownFiles().catch((error) => appLogger.warn('Lists were not packed:', error))
@@ -307,7 +308,6 @@ async function packKnownFiles() {
     const text = await readFile(file).catch(() => undefined) // This saves serialising the content again.
     const isKnown = (await stampOfFile(file).catch(() => undefined)) === stamp
     await content.pack(isKnown ? text : undefined)
-    if (isKnown && text) await keepLastGood(file, text)
   }
 }
 

@@ -34,7 +34,7 @@ test('damaged lists come back as they last were, with the documents that were ad
   await ask('workspace.saveFolderData', [folder])
   await ask('file.getData')
   await ask('file.updateData', [renamed, trashed, erased])
-  vi.advanceTimersByTime(5000)
+  vi.advanceTimersByTime(5 * 60_000)
   const copies = ['.file.json.last-good', '.folder.json.last-good']
   await vi.waitFor(() => expect(readdirSync(place.library)).toEqual(expect.arrayContaining(copies)))
   vi.useRealTimers()
