@@ -1,12 +1,14 @@
 // Checks which changes a sync keeps, and on which sides.
 import { once } from 'node:events'
-import { rmSync, symlinkSync } from 'node:fs'
+import { rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ConflictStrategy, SyncConfig, SyncProgressEvent } from '../../../bridge/records'
 import { readSetting, storeSettings, userDataFolder } from '../../host'
+import { lockPath } from '../../host/store/place-file'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { dropLedgers, stateFiles } from './state-files'
 import { documentRecord, Folder, trashEntry } from './testing/folder'
@@ -128,6 +130,26 @@ test('what was deleted returns, but the side that moved a document to or from th
     [{ id: 'x' }],
     [{ uuid: 't' }],
   ])
+})
+
+test('a document that another computer trashes in this library, while a sync stores its result, stays in the trash', async () => {
+  const { a, b, pushes } = peers
+  await startEqual({ 'file.json': [x, y] })
+  b.changeRecord('file.json', 'fileId', { fileId: 'x', name: 'renamed' })
+  await sync(b)
+
+  pushes.length = 0
+  const lock = lockPath(join(a.path, 'file.json'))
+  writeFileSync(lock, 'elsewhere 1')
+  const syncing = sync(a)
+  await vi.waitFor(() => expect(JSON.stringify(pushes)).toContain('library:pause'))
+  await wait(300) // The sync has merged the lists, and waits for the lock.
+  a.write({ 'trash.json': [trashEntry(x)], 'file.json': [y] })
+  rmSync(lock)
+  await syncing
+  expect([a.list('file.json'), a.list('trash.json')]).toMatchObject([[{ fileId: 'y' }], [{ id: 'x' }]])
+  await syncAround()
+  expect(b.list('trash.json')).toMatchObject([{ id: 'x' }])
 })
 
 test('a document that no list names stays where it is, and does not return after it was deleted for good', async () => {

@@ -88,7 +88,10 @@ export class LibraryIndex {
   async storeLocally() {
     await this.#notePlaces(this.#local, this.#remote)
     if (!this.changesLocalFile) return
-    for (const list of this.#all) await list.storeLocally()
+    await MergedFile.storeTogether(this.#all, async () => {
+      await this.merge()
+      await this.#notePlaces(this.#local, this.#remote)
+    })
     await this.#notePlaces(this.#localResult, this.#remote)
   }
 

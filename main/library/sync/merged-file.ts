@@ -2,7 +2,15 @@
 // `storeLocally` and `upload`, in this order.
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { appLogger, ifMissing, jsonSlices, parseJson, putAside, settled, updateJson } from '../../host'
+import {
+  appLogger,
+  ifMissing,
+  jsonSlices,
+  parseJson,
+  putAside,
+  replaceSharedTogether,
+  settled,
+} from '../../host'
 import { makeHarmless } from '../foreign/foreign-records'
 import { stampOf } from './local-file'
 import { isSameDigests, toVersion, type Version } from './merge/digests'
@@ -34,7 +42,6 @@ export class MergedFile {
   #remote: Stored | undefined
   #local: Stored = {}
   #localStamp: string | undefined
-  #filter: ListFilter | undefined
   #merge: Merge | undefined
 
   constructor(
@@ -90,7 +97,6 @@ export class MergedFile {
     const content = filter && Array.isArray(merged) ? filter(merged) : merged
     const result =
       [local, remote].find((side) => side.content === content) ?? (await toVersion(content, layout))
-    this.#filter = filter
     this.#merge = { ...sides, layout, result }
   }
 
@@ -99,28 +105,56 @@ export class MergedFile {
     return this.folder.run.pulls && !isSameDigests(local.digests, result.digests)
   }
 
-  async storeLocally() {
-    if (!this.changesLocalFile) return
-    const { ledger, replaced, outcome } = this.folder.run
-    const mergeAndKeep = async () => {
-      // This runs in the file's queue of writes, so no save can come between reading and writing.
-      if ((await stampOf(this.#file)) !== this.#localStamp) {
-        await this.#readLocalNow()
-        await this.merge(this.#filter)
-      }
-      const { local, remote, base, result } = this.#merged
-      await ledger.note(this.path, local.digests, remote.digests)
-      if (this.#local.bytes && losesChanges(local.digests, base, result.digests))
-        await replaced.keep(this.path, this.#local.bytes)
-      const harmless = makeHarmless(this.path, result.content, this.localContent)
-      return localize(this.path, harmless, this.folder.run)
-    }
-    const written = await updateJson<unknown>(this.#file, undefined, mergeAndKeep, 2, async (_, none) => none)
+  storeLocally(): Promise<void> {
+    return MergedFile.storeTogether([this], () => this.merge())
+  }
+
+  /**
+   * Stores files between which records move as one step. `merge` must merge all of them, and runs again when one of them
+   * was saved since it was read.
+   */
+  static async storeTogether(files: MergedFile[], merge: () => Promise<void>) {
+    if (!files.some((file) => file.changesLocalFile)) return
+    const written = new Map<MergedFile, unknown>()
+    await replaceSharedTogether(
+      files.map((file) => file.#file),
+      async () => {
+        // No save can come between reading and writing now, not even by another host.
+        const stamps = await Promise.all(files.map((file) => stampOf(file.#file)))
+        if (files.some((file, index) => file.#localStamp !== stamps[index])) {
+          for (const file of files) await file.#readLocalNow()
+          await merge()
+        }
+        written.clear()
+        for (const file of files) if (file.changesLocalFile) written.set(file, await file.#keepAndLocalize())
+        return [...written].map(([file, content]) => ({
+          path: file.#file,
+          content: jsonSlices(content, 2),
+          onWritten() {},
+        }))
+      },
+    )
+    for (const [file, content] of written) await file.#noteStored(content)
+  }
+
+  /** Keeps the local version if the result loses its changes, and returns the content to store in its place. */
+  async #keepAndLocalize(): Promise<unknown> {
+    const { ledger, replaced } = this.folder.run
+    const { local, remote, base, result } = this.#merged
+    await ledger.note(this.path, local.digests, remote.digests)
+    if (this.#local.bytes && losesChanges(local.digests, base, result.digests))
+      await replaced.keep(this.path, this.#local.bytes)
+    const harmless = makeHarmless(this.path, result.content, this.localContent)
+    return localize(this.path, harmless, this.folder.run)
+  }
+
+  async #noteStored(content: unknown) {
+    const { ledger, outcome } = this.folder.run
     outcome.hasChangedLibrary = true
     const { remote, result } = this.#merged
     await ledger.note(this.path, result.digests, remote.digests)
     this.#merge = { ...this.#merged, local: result }
-    this.#localStamp = await this.#stampIfHolding(written)
+    this.#localStamp = await this.#stampIfHolding(content)
   }
 
   /**
