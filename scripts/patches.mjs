@@ -1,6 +1,7 @@
 // Fixes faults in packages, until they release a version without them.
-import { execFileSync } from 'node:child_process'
-import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { execFileSync, execSync } from 'node:child_process'
+import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { root } from './project.mjs'
 
@@ -104,31 +105,49 @@ const importInto = (place, name, module) => [
   `import { ${name} } from "./${module}.mjs";\nclass ${place} {`,
 ]
 
-/** Each list is applied as a whole. */
 const patches = [
-  lettersFromFont,
-  unorderedText,
-  [importInto('ToUnicodeMap', 'readBitmapFont', 'bitmap-font'), ...charactersOfBitmapFonts(toHostTable)],
-  [
-    importInto('IdentityToUnicodeMap', 'readSymbolFont', 'symbol-font'),
-    ...charactersOfSymbolFonts('return', toHostTable),
-  ],
-  [importInto('CMapFactory', 'realSizeOf', 'real-size'), ...sizesOfBitmapFonts],
-  [
-    importInto('BinaryCMapReader', 'readLetterVariants', 'letter-variants'),
-    ...charactersOfVariants(toHostTable),
-  ],
-].map((replacements) => [hostEngine, replacements])
+  ...lettersFromFont,
+  ...unorderedText,
+  importInto('ToUnicodeMap', 'readBitmapFont', 'bitmap-font'),
+  ...charactersOfBitmapFonts(toHostTable),
+  importInto('IdentityToUnicodeMap', 'readSymbolFont', 'symbol-font'),
+  ...charactersOfSymbolFonts('return', toHostTable),
+  importInto('CMapFactory', 'realSizeOf', 'real-size'),
+  ...sizesOfBitmapFonts,
+  importInto('BinaryCMapReader', 'readLetterVariants', 'letter-variants'),
+  ...charactersOfVariants(toHostTable),
+]
 
-/** Packages that are patched already stay as they are. */
+/** Starts from the engine as it was published, because a patch may have changed since the last time. */
 export function patchPackages() {
   for (const name of ['bitmap-font', 'symbol-font', 'real-size', 'letter-variants']) bundleForHostEngine(name)
-  for (const [file, replacements] of patches) {
-    const path = join(root, file)
-    const source = readFileSync(path, 'utf8')
-    if (replacements.every(([, changed]) => source.includes(changed))) continue
-    writeFileSync(`${path}.tmp`, replaceOnce(source, replacements, file))
-    renameSync(`${path}.tmp`, path)
+  replaceFile(join(root, hostEngine), replaceOnce(publishedEngine(), patches, hostEngine))
+}
+
+/** A copy of the published file lies beside the patched one, and npm deletes both together. */
+function publishedEngine() {
+  const path = join(root, hostEngine)
+  const copy = `${path}.published`
+  if (!existsSync(copy)) {
+    const installed = readFileSync(path, 'utf8')
+    replaceFile(copy, isPublished(installed) ? installed : downloadEngine())
+  }
+  return readFileSync(copy, 'utf8')
+}
+
+/** Earlier versions of this script kept no copy. The published engine imports nothing. */
+const isPublished = (source) =>
+  !/^import /m.test(source) && patches.every(([published]) => source.includes(published))
+
+function downloadEngine() {
+  const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-engine-'))
+  const options = '--prefix . --prefer-offline --omit=optional --ignore-scripts --loglevel=error'
+  try {
+    execSync(`npm install ${options} pdfjs-host@${dependencies['pdfjs-host']}`, { cwd: folder })
+    return readFileSync(join(folder, hostEngine), 'utf8')
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
   }
 }
 
@@ -139,6 +158,11 @@ function bundleForHostEngine(name) {
   execFileSync(process.execPath, [bundler, `${fontModules}/${name}.ts`, '--file', `${path}.tmp`], {
     cwd: root,
   })
+  renameSync(`${path}.tmp`, path)
+}
+
+function replaceFile(path, content) {
+  writeFileSync(`${path}.tmp`, content)
   renameSync(`${path}.tmp`, path)
 }
 
