@@ -4,6 +4,7 @@ import { cpSync, existsSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { bundledScript } from './bundled-script.mjs'
 import buildHostPrograms, { hostProgramsFolder } from './host-programs.mjs'
+import { lock } from './lock.mjs'
 import { bundlerChecks, cacheFolder, fingerprint, isProgram, isStamped, root, stamp } from './project.mjs'
 import { staticImportsOf } from './static-imports.mjs'
 
@@ -158,8 +159,13 @@ function replaceDist(folder) {
 }
 
 if (isProgram(import.meta.url) && !isBuilt()) {
-  await build().catch((error) => {
+  const release = lock()
+  try {
+    if (!isBuilt()) await build()
+  } catch (error) {
     console.error(error.message)
     process.exitCode = 1
-  })
+  } finally {
+    release()
+  }
 }

@@ -1,4 +1,5 @@
 // Installs everything that the project needs: npm packages and outside programs.
+import { lock } from './lock.mjs'
 import { installPackages } from './packages.mjs'
 import { installPrograms, installTestPrograms } from './programs.mjs'
 import { isProgram } from './project.mjs'
@@ -7,8 +8,13 @@ import { packVideoRuntime } from './video-runtime.mjs'
 
 /** Only what a user needs. */
 export function setUp() {
-  installPackages()
-  installPrograms()
+  const release = lock()
+  try {
+    installPackages()
+    installPrograms()
+  } finally {
+    release()
+  }
 }
 
 /**

@@ -1,5 +1,5 @@
 // Opens Sivu in the running instance, or as an installed update. Otherwise sets up and builds what is missing first.
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
@@ -7,9 +7,10 @@ import { pathToFileURL } from 'node:url'
 const SET_UP_FAILED_CODE = 75
 
 const root = dirname(import.meta.dirname)
-const wasBuilt = existsSync(join(root, 'dist'))
+const findBuild = () => statSync(join(root, 'dist'), { throwIfNoEntry: false })?.ino
+const earlierBuild = findBuild()
 
-if (!(wasBuilt && (await isHandedOver()))) {
+if (!(earlierBuild && (await isHandedOver()))) {
   // Loaded only here, because a second start doesn't need it.
   const [{ setUp }, { buildAnew, isBuilt }] = await Promise.all([
     import('./setup.mjs'),
@@ -21,12 +22,12 @@ if (!(wasBuilt && (await isHandedOver()))) {
     console.error(error)
     process.exit(SET_UP_FAILED_CODE)
   }
-  if (!isBuilt()) {
-    if (wasBuilt) await cancelStart()
-    buildAnew()
-  }
+  const isCurrent = isBuilt()
+  // Another start may have built while this one waited for it.
+  if (earlierBuild && !(isCurrent && findBuild() === earlierBuild)) await cancelStart()
+  if (!isCurrent) buildAnew()
   // A copy without a build could not check for a running instance before.
-  if (wasBuilt || !(await isHandedOver())) await hostModule('index.js')
+  if (earlierBuild || !(await isHandedOver())) await hostModule('index.js')
 }
 
 async function isHandedOver() {

@@ -1,0 +1,49 @@
+import { execFile } from 'node:child_process'
+import {
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { promisify } from 'node:util'
+import { expect, onTestFinished, test } from 'vitest'
+
+const ENGINE = 'node_modules/pdfjs-host'
+
+test('two starts at once set up a copy whose patches have changed', async () => {
+  const folder = copyProject()
+  const patches = join(folder, 'scripts/patches.mjs')
+  const changed = readFileSync(patches, 'utf8').replace('const texFont =', '$& true &&')
+  expect(changed).toContain('const texFont = true &&')
+  writeFileSync(patches, changed)
+
+  const run = async (name: string, code: string) => {
+    writeFileSync(join(folder, name), code)
+    await promisify(execFile)(process.execPath, [name], { cwd: folder })
+  }
+  const setUp = (name: string) => run(name, "import { setUp } from './scripts/setup.mjs'\nsetUp()")
+  await Promise.all([setUp('first.mjs'), setUp('second.mjs')])
+  await run('load.mjs', `import './${ENGINE}/legacy/build/pdf.worker.mjs'`)
+  expect(readFileSync(join(folder, ENGINE, 'legacy/build/pdf.worker.mjs'), 'utf8')).toContain(
+    'texFont = true &&',
+  )
+})
+
+/** Shares all packages but the patched one. */
+function copyProject() {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-set-up-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  mkdirSync(join(folder, 'node_modules'))
+  for (const name of readdirSync('node_modules'))
+    if (name !== '.cache' && name !== 'pdfjs-host')
+      symlinkSync(resolve('node_modules', name), join(folder, 'node_modules', name))
+  for (const path of [ENGINE, 'scripts', 'base', 'package.json', 'package-lock.json'])
+    cpSync(path, join(folder, path), { recursive: true })
+  return folder
+}
