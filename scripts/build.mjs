@@ -52,7 +52,7 @@ async function build() {
   const common = { logLevel: 'warn' }
   const rolldownOptions = { checks: bundlerChecks }
   try {
-    await Promise.all([
+    await showProgress([
       viteBuild({
         ...common,
         configFile: join(root, 'vite.config.js'),
@@ -75,6 +75,23 @@ async function build() {
     stamp('build', built)
   } finally {
     rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+/** Prints the number of each part when it is done, all on one line. */
+async function showProgress(parts) {
+  let done = 0
+  process.stdout.write('Building Sivu …')
+  try {
+    await Promise.all(
+      parts.map(async (part) => {
+        await part
+        done++
+        process.stdout.write(` ${done}/${parts.length}`)
+      }),
+    )
+  } finally {
+    process.stdout.write('\n')
   }
 }
 

@@ -13,7 +13,10 @@ export function installPackages() {
   const mark = () => fingerprint([lockFile, installedFile, ...patchFiles])
   if (isStamped('packages', mark())) return
   // npm would warn that the window's PDF engine wants a newer Node.js, although it only ever runs in the browser.
-  if (!isInstalled()) execSync('npm ci --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })
+  if (!isInstalled()) {
+    console.log('Installing packages with npm …')
+    execSync('npm ci --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })
+  }
   patchPackages()
   stamp('packages', mark())
 }

@@ -10,6 +10,7 @@ const reports = mkdtempSync(join(tmpdir(), 'sivu-reports-'))
 const emptyResult = { passed: 0, failed: 0, skipped: 0, failures: [] }
 
 setUpFully()
+console.log('Running lint, types, build and unit tests, then the journeys …')
 const results = await Promise.all([
   runCheck('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'),
   runCheck('Types', 'node_modules/typescript/bin/tsc', '-p', '.'),
@@ -52,14 +53,15 @@ async function runTests(name, config) {
   return isPassed || result.failed ? result : { ...result, failed: 1, failures: [name] }
 }
 
-/** Runs a script of Node.js and prints its output in one piece. */
+/** Runs a script of Node.js and prints its output in one piece. Before that, prints how far it says it is. */
 async function run(name, command, env) {
   const started = performance.now()
   const child = spawn(process.execPath, command, {
     cwd: root,
-    stdio: ['ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: { ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...process.env, ...env },
   })
+  child.on('message', (progress) => console.log(`${name}: ${progress}`))
   let output = ''
   for (const stream of [child.stdout, child.stderr]) {
     stream.setEncoding('utf8').on('data', (text) => {
