@@ -24,7 +24,7 @@ import type { MarkdownMode, MarkType, NodeType } from '../../rich-text'
 import { CaretBlock } from './caret-block'
 import { Hints } from './hints'
 import { Links } from './links'
-import { withRulesBehindCjk } from './mark-rules'
+import { withMarkdownRules } from './mark-rules'
 import { SlashCommandExtension, type SlashCommands } from './menus/slash-commands'
 import { NodeIds } from './node-ids'
 import { CodeBlock } from './nodes/code/code-block'
@@ -85,12 +85,12 @@ const buildNodes = ({ mode, pictures, onSelectQuote }: EditorParts): Record<Node
 
 const marks: Record<MarkType, Mark> = {
   link: Links,
-  bold: withRulesBehindCjk(Bold),
-  italic: withRulesBehindCjk(Italic),
-  strike: withRulesBehindCjk(Strike),
+  bold: withMarkdownRules(Bold),
+  italic: withMarkdownRules(Italic),
+  strike: withMarkdownRules(Strike),
   underline: Underline,
   code: Code.extend({ excludes: '' }), // In Markdown, code can be a link, or bold.
-  highlight: withRulesBehindCjk(Highlight.configure({ multicolor: true })),
+  highlight: withMarkdownRules(Highlight.configure({ multicolor: true })),
   subscript: Subscript,
   superscript: Superscript,
   textStyle: TextStyle,

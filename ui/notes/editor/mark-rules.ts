@@ -1,20 +1,34 @@
-import { InputRule, type Mark } from '@tiptap/core'
+import { InputRule, type Mark, PasteRule } from '@tiptap/core'
 
-/** Matches a place without a space where a word can begin: between Chinese, Japanese and Korean characters there are none. */
-const BEHIND_CJK =
-  '(?<=[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\u3000-\\u303f\\uff00-\\uff65])'
+const CJK_SIGN = '\\u3000-\\u303f\\uff00-\\uff65'
+const CJK_LETTER = '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}'
 
 /**
- * Lets the signs of the mark, such as asterisks, also begin behind Chinese, Japanese and Korean characters. Underscores there
- * are part of a name, as in Markdown.
+ * Makes the signs of the mark, such as asterisks, follow Markdown. They also begin behind Chinese, Japanese and Korean
+ * characters, between which there are no spaces. Only underscores there are part of a name, and a single asterisk between
+ * letters is a sign of its own, as in "长*宽*高".
  */
-export const withRulesBehindCjk = (mark: Mark): Mark =>
+export const withMarkdownRules = (mark: Mark): Mark =>
   mark.extend({
     addInputRules() {
-      return (this.parent?.() ?? []).flatMap((rule) => {
-        if (!(rule.find instanceof RegExp) || rule.find.source.includes('_')) return [rule]
-        const find = new RegExp(rule.find.source.replace('(?:^|\\s)', BEHIND_CJK), 'u')
-        return [rule, new InputRule({ find, handler: rule.handler })]
+      const behindCjk = `(?<=[${CJK_SIGN}${mark.name === 'italic' ? '' : CJK_LETTER}])`
+      return (this.parent?.() ?? []).flatMap(({ find, handler }) => {
+        const own = besideText(find)
+        const rule = new InputRule({ find: own, handler })
+        if (!(own instanceof RegExp) || own.source.includes('_')) return [rule]
+        const behind = new RegExp(own.source.replace('(?:^|\\s)', behindCjk), 'u')
+        return [rule, new InputRule({ find: behind, handler })]
       })
     },
+    addPasteRules() {
+      return (this.parent?.() ?? []).map(
+        ({ find, handler }) => new PasteRule({ find: besideText(find), handler }),
+      )
+    },
   })
+
+/** Leaves out signs with a space on their inner side, as in "a * b * c". */
+const besideText = <Finder>(find: Finder | RegExp) =>
+  find instanceof RegExp
+    ? new RegExp(find.source.replace(/\(\?:(\[\^.\]\+)\)/, '(?=\\S)$1(?<=\\S)'), find.flags)
+    : find

@@ -147,6 +147,36 @@ test('asterisks, but no underscores, mark text behind a Chinese character, and n
   expect(editor.getHTML()).toContain('这是<strong>重点</strong>和a**b**和_c_')
 })
 
+test.each([
+  ['width * height * depth', 'width * height * depth'],
+  ['长*宽*高，*斜*', '长*宽*高，<em>斜</em>'],
+  ['a == b == c ** d ** e _ f _ g', 'a == b == c ** d ** e _ f _ g'],
+  ['a *b* ==c== **d e** ~~f~~', 'a <em>b</em> <mark>c</mark> <strong>d e</strong> <s>f</s>'],
+  ['README.md and main.py are files', 'README.md and main.py are files'],
+])('typed or pasted, %j keeps the signs that mark nothing', (text, html) => {
+  const shown = () => editor.view.dom.querySelector('p')?.innerHTML
+  edit(title(''), paragraph())
+  editor.commands.focus('end')
+  type(text)
+  expect(shown()).toBe(html)
+  editor.destroy()
+  edit(title(''), paragraph())
+  editor.commands.focus('end')
+  editor.view.pasteHTML(`<p>${text}</p>`, new Event('paste') as ClipboardEvent)
+  expect(shown()).toBe(html.replace(/，<em>(.)<\/em>/, '，*$1*'))
+})
+
+test('Enter behind a fraction replaces it and begins a new item', () => {
+  const item = { type: 'listItem', content: [paragraph()] }
+  edit(title(''), { type: 'bulletList', content: [item] })
+  editor.commands.setTextSelection(5)
+  type('1/2')
+  const enter = new KeyboardEvent('keydown', { key: 'Enter' })
+  editor.view.someProp('handleKeyDown', (handle) => handle(editor.view, enter))
+  type('next')
+  expect([...editor.view.dom.querySelectorAll('li')].map((one) => one.textContent)).toEqual(['½', 'next'])
+})
+
 test('the table with the caret has a handle for each row and column', () => {
   const row = {
     type: 'tableRow',
@@ -234,7 +264,17 @@ test.each([
   expect(blocks()).toEqual(expected)
 })
 
+test('Markdown that is copied from a tab with a text file is formatted', () => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  const text = '# One\n\n- a'
+  const html = `<meta charset="utf-8"><pre style="overflow-wrap: break-word; white-space: pre-wrap;">${text}</pre>`
+  expect(pasteText(editor, pasted({ 'text/plain': text, 'text/html': html }))).toBe(true)
+  expect(blocks()).toEqual(['titleHeading T', 'heading One', 'bulletList a', 'paragraph'])
+})
+
 test.each([
+  ['plain code', { 'text/html': '<pre style="color: black"># a</pre>' }],
   ['a page', { 'text/html': '<table><tr><td># a</td></tr></table>' }],
   ['code', { 'text/html': '<div>x</div>', 'vscode-editor-data': '{"version":1,"mode":"python"}' }],
 ])('%s keeps its own markup, although a line looks like Markdown', (_, parts) => {

@@ -29,11 +29,14 @@ const isOwn = (html: string) => html.includes('data-pm-slice')
 /** Matches what says more than the plain text: elements, and the white space of code. */
 const MARKUP = /<(?:a|b|blockquote|code|em|h[1-6]|i|img|li|pre|strong|table)[\s>]|white-space:\s*pre\s*[;"]/i
 
+/** Matches what a browser copies from a tab with a text file. Unlike code, its lines are wrapped. */
+const TEXT_FILE = /<pre\s[^>]*white-space:\s*pre-wrap[^>]*>[^<]*<\/pre>/i
+
 /** Whether the text must not be read as Markdown, since its lines only happen to begin like it. */
 function hasOwnMarkup(data: DataTransfer, html: string): boolean {
   const [, language] = /"mode":"([^"]+)"/.exec(data.getData('vscode-editor-data')) ?? []
   if (language) return !['markdown', 'plaintext'].includes(language)
-  return hasWordLists(html) || MARKUP.test(html)
+  return hasWordLists(html) || MARKUP.test(html.replace(TEXT_FILE, ''))
 }
 
 /** Inserts the text. Returns false when the editor has to insert the data in its usual way. */

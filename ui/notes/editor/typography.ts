@@ -6,11 +6,21 @@ import { FORMULA } from '../../rich-text'
 /** Replaces quotes, arrows and the like while the user types, except in formulas. */
 export const TextTypography = Typography.extend({
   addInputRules() {
+    const { editor } = this
     return (this.parent?.() ?? []).map(
       ({ find, handler }) =>
         new InputRule({
           find,
-          handler: (typed) => (isFormulaOpen(typed.state, typed.range.from) ? null : handler(typed)),
+          handler(typed) {
+            if (isFormulaOpen(typed.state, typed.range.from)) return null
+            const result = handler(typed)
+            if (!typed.match[0].endsWith('\n')) return result
+            // The key that ends a fraction may be Enter, which must still begin a new line or item.
+            const { tr } = typed.state
+            const end = tr.mapping.map(typed.range.to)
+            editor.view.dispatch(tr.delete(end - 1, end))
+            return null
+          },
         }),
     )
   },
