@@ -1,5 +1,6 @@
 // Types for requests and pushes about plugins.
 import type { ErrorReason, FailedReply, SentError } from '../base/errors/coded-error'
+import type { PageRange } from '../base/pdf/page-selection'
 import type { ModelLimits, PluginChatOptions } from '../base/plugin/chat'
 import type { InstalledPlugin, PluginManifest } from '../base/plugin/manifest'
 import type { AgentPresetCategory } from './ai'
@@ -130,6 +131,8 @@ interface TranslatedDocument {
   /** The file with only the translation. */
   single: string
   isAbsPath: boolean
+  /** All pages that are translated now. Missing if the plugin doesn't tell. */
+  pageRanges?: PageRange[]
 }
 
 export type DocumentTranslateReply =

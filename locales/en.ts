@@ -1662,4 +1662,10 @@ export const enLocale = {
   sivu5446: "The proxy's address is not valid.",
   sivu5447: 'This question is too long for the model. Later questions are sent without it.',
   sivu5448: 'Deleted for good on another computer, so it cannot be restored',
+  sivu5449: 'Translate again?',
+  sivu5450:
+    'Some of the chosen pages are already translated into this language. Your AI service may charge for them again.',
+  sivu5451:
+    'Selected files that are already translated into this language: {{count}}. Your AI service may charge for them again.',
+  sivu5452: 'Translated',
 }

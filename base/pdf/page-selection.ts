@@ -12,6 +12,19 @@ export function parsePageSelection(text: string, pageCount: number): number[] {
   return pagesInRanges(ranges, pageCount)
 }
 
+export type PageRange = [first: number, last: number]
+
+/** Returns the ranges that the pages form, which must ascend. */
+export function toPageRanges(pages: readonly number[]): PageRange[] {
+  const ranges: PageRange[] = []
+  for (const page of pages) {
+    const last = ranges.at(-1)
+    if (last?.[1] === page - 1) last[1] = page
+    else ranges.push([page, page])
+  }
+  return ranges
+}
+
 /** Both ends of a range are included. */
 export const pagesInRanges = (ranges: readonly (readonly [number, number])[], pageCount: number): number[] =>
   Array.from({ length: pageCount }, (_, index) => index + 1).filter((page) =>

@@ -16,6 +16,7 @@ import { chooseModel, getServiceConfig } from './services'
 import { texts } from './texts'
 import type { operations } from './translate.child'
 import { translateTexts } from './translate-texts'
+import { readTranslatedPages, writeTranslatedPages } from './translated-pages'
 
 const DEFAULT_TARGET = 'zh_cn'
 /** Where each stage begins and ends, in percent. */
@@ -50,7 +51,7 @@ async function translate(job: Job, options: unknown) {
       prompt: request.prompt ?? textOf(context.prompt),
     }),
   }
-  const { monoPath, dualPath } = outputPaths(
+  const { monoPath, dualPath, pagesPath } = outputPaths(
     filePath,
     request.outputPath ?? (await defaultOutputPath(job)),
     language,
@@ -63,32 +64,50 @@ async function translate(job: Job, options: unknown) {
 
   const child = startChild<typeof operations>(job, 'translate')
   const source = { path: filePath, pdfjsFolder: context.resolveLibrary('pdfjs-host') }
-  const paragraphs = await child.call('read', { source, language, pageRange }, reporter('reading'))
+  const earlier = pagesPath ? await readTranslatedPages(pagesPath) : undefined
+  const { sources, pageRanges } = await child.call(
+    'read',
+    { source, language, pageRange, earlier },
+    reporter('reading'),
+  )
   const kept = await KeptTranslations.open(context.pluginDataDir, filePath, task)
-  const translations = await translateTexts(job, paragraphs, {
-    ...task,
-    kept,
-    onProgress: reporter('asking'),
-  })
+  const asked = sources.filter(({ translation }) => translation === undefined)
+  const answers = await translateTexts(
+    job,
+    asked.map(({ text }) => text),
+    { ...task, kept, onProgress: reporter('asking') },
+  )
+  const translations = sources.map(({ translation }) => translation ?? (answers.shift() as string))
   const finished = { monoPath: join(job.folder, 'mono.pdf'), dualPath: join(job.folder, 'dual.pdf') }
   await child.call('write', translations, finished, reporter('writing'))
-  await placeOutputs(job, [
+  const outputs: [finished: string, target: string][] = [
     [finished.monoPath, monoPath],
     [finished.dualPath, dualPath],
-  ])
+  ]
+  if (pagesPath) {
+    const texts = sources.map(({ text }, at): [string, string] => [text, translations[at] as string])
+    const pages = join(job.folder, 'pages.json')
+    await writeTranslatedPages(pages, { pageRanges, texts })
+    outputs.push([pages, pagesPath])
+  }
+  await placeOutputs(job, outputs)
   await kept.clear()
   onProgress?.({ percentage: 100 })
-  return { monoPath, dualPath, path: dualPath }
+  return { monoPath, dualPath, path: dualPath, pageRanges }
 }
 
-/** `outputPath` is a folder, or the bilingual file itself. */
+/** `outputPath` is a folder, or the bilingual file itself. Only a folder also gets the list of the translated pages. */
 function outputPaths(filePath: string, outputPath: string, { code }: TranslationLanguage) {
   const isFile = /\.pdf$/i.test(outputPath)
   const stem = isFile
     ? outputPath.slice(0, -4)
     : join(outputPath, `${plainName(parse(filePath).name, 'document')}-${code}`)
-  const paths = { monoPath: `${stem}-mono.pdf`, dualPath: isFile ? outputPath : `${stem}-dual.pdf` }
-  if (Object.values(paths).some((path) => resolve(path) === resolve(filePath)))
+  const paths = {
+    monoPath: `${stem}-mono.pdf`,
+    dualPath: isFile ? outputPath : `${stem}-dual.pdf`,
+    pagesPath: isFile ? undefined : `${stem}-pages.json`,
+  }
+  if ([paths.monoPath, paths.dualPath].some((path) => resolve(path) === resolve(filePath)))
     throw new EngineError(texts.sameFile)
   return paths
 }

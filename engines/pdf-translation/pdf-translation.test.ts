@@ -573,6 +573,44 @@ describe('asking', () => {
     expect(answered).toHaveLength(total * 2)
   })
 
+  test('pages stay as they were translated when others follow, unless the document has changed there', async () => {
+    const texts = ['The whale sings.', 'The ship sails.', 'The cat sleeps.', 'The owl flies.']
+    const source = join(scratchFolder(), 'story.pdf')
+    const write = (pages: string[]) =>
+      makePdf(
+        source,
+        pages.map((text) => textAt(100, 200, text)),
+      )
+    let run = 0
+    const { translate, answered } = await startEngine((text) => `${text.split(' ')[1]}${run}`)
+    const outputPath = scratchFolder()
+    const pagesAfter = async (pageRange: string) => {
+      run++
+      answered.length = 0
+      const { monoPath, dualPath, ...result } = await translate(source, { outputPath, pageRange })
+      const pagesOf = (path: string) => popplerText(path).split('\f').slice(0, -1).map(squeezed)
+      const mono = pagesOf(monoPath)
+      expect(pagesOf(dualPath).filter((_, at) => at % 2)).toEqual(mono)
+      return { mono, answered, pageRanges: (result as { pageRanges?: unknown }).pageRanges }
+    }
+    await write(texts)
+    const last = 'Theowlflies.'
+    expect(await pagesAfter('1-2')).toMatchObject({ mono: ['whale1', 'ship1', 'Thecatsleeps.', last] })
+    expect(await pagesAfter('3')).toEqual({
+      mono: ['whale1', 'ship1', 'cat2', last],
+      answered: [texts[2]],
+      pageRanges: [[1, 3]],
+    })
+    expect((await pagesAfter('2')).mono).toEqual(['whale1', 'ship3', 'cat2', last])
+
+    await write(['A new start, which nobody has paid for.', ...texts.slice(1)])
+    expect(await pagesAfter('4')).toEqual({
+      mono: ['Anewstart,whichnobodyhaspaidfor.', 'ship3', 'cat2', 'owl4'],
+      answered: [texts[3]],
+      pageRanges: [[2, 4]],
+    })
+  })
+
   test.each<[string, Translator, number, string?]>([
     [
       'an item is missing once',

@@ -1,8 +1,13 @@
 // Reads the paragraphs of a PDF, keeps it open while they are translated, and writes the translated PDFs.
 import { readFile, writeFile } from 'node:fs/promises'
 import { ParseSpeeds, PDFDocument, type PDFRef } from '@cantoo/pdf-lib'
-import { range } from 'es-toolkit'
-import { parsePageSelection } from '../../base/pdf/page-selection'
+import { difference } from 'es-toolkit'
+import {
+  type PageRange,
+  pagesInRanges,
+  parsePageSelection,
+  toPageRanges,
+} from '../../base/pdf/page-selection'
 import type { TranslationLanguage } from '../../base/translation/languages'
 import { EngineError } from '../common/errors'
 import { analyzePages } from '../common/pages/analyze'
@@ -12,13 +17,14 @@ import { separatePageNumbers } from './contents-entries'
 import { separateFarTexts } from './far-texts'
 import { translateOutline } from './outline'
 import { findInsets, ParagraphCollector, toTranslate } from './paragraphs'
-import { markedTextOf } from './phrases'
 import { saveBilingual, saveTranslated } from './rewrite/documents'
 import { LinkMover } from './rewrite/links'
 import { PageRewrite } from './rewrite/page-rewrite'
+import { collectTexts, type SourceText } from './source-texts'
 import { separateSymbols } from './symbol-lists'
 import { separateCells } from './table-cells'
 import { texts } from './texts'
+import type { TranslatedPages } from './translated-pages'
 import { chooseFonts, type FontChoice } from './typeset/fonts'
 import { loadHyphenation } from './typeset/hyphenation'
 import { TextLayer } from './typeset/text-layer'
@@ -28,6 +34,8 @@ interface ReadRequest {
   source: PdfSource
   language: TranslationLanguage
   pageRange?: string
+  /** The pages that an earlier run has translated. They stay translated. */
+  earlier?: TranslatedPages
 }
 
 type OnProgress = (share: number) => unknown
@@ -39,13 +47,21 @@ export class PdfTranslation {
     private readonly text: ParagraphCollector,
     private readonly fonts: FontChoice,
     private readonly language: TranslationLanguage,
+    readonly sources: SourceText[],
+    /** The pages that will be translated, those of earlier runs too. */
+    readonly pageRanges: PageRange[],
   ) {}
 
   /** Throws all errors that the document or missing fonts can cause, before any translation is paid for. */
-  static async read({ source, language, pageRange }: ReadRequest, onProgress: OnProgress) {
+  static async read(request: ReadRequest, onProgress: OnProgress): Promise<PdfTranslation> {
+    const { source, language, pageRange, earlier } = request
     const fonts = chooseFonts(language)
     const analyzed = await openPdf(source)
-    const indexes = pageIndexes(pageRange, analyzed.numPages)
+    const chosen = choosePages(pageRange, analyzed.numPages)
+    const all = [...toPageRanges(chosen), ...(earlier?.pageRanges ?? [])]
+    const pageNumbers = pagesInRanges(all, analyzed.numPages)
+    const indexes = pageNumbers.map((number) => number - 1)
+    const chosenIndexes = new Set(chosen.map((number) => number - 1))
     const document = await openForWriting(source.path, analyzed.numPages)
     const collector = new ParagraphCollector()
     const links = new LinkMover(document)
@@ -64,12 +80,19 @@ export class PdfTranslation {
     }
     collector.finish()
     await analyzed.loadingTask.destroy()
-    if (!pages.length) throw new EngineError(texts.noText)
-    return new PdfTranslation(document, pages, collector, fonts, language)
-  }
-
-  get sources(): string[] {
-    return this.text.paragraphs.map(markedTextOf)
+    if (!pages.some(({ index }) => chosenIndexes.has(index))) throw new EngineError(texts.noText)
+    const { sources, outdated } = collectTexts({
+      ...collector,
+      chosen: chosenIndexes,
+      earlier: new Map(earlier?.texts),
+    })
+    if (earlier && outdated.length) {
+      const pageRanges = toPageRanges(
+        difference(pageNumbers, [...chosen, ...outdated.map((index) => index + 1)]),
+      )
+      return PdfTranslation.read({ ...request, earlier: { ...earlier, pageRanges } }, onProgress)
+    }
+    return new PdfTranslation(document, pages, collector, fonts, language, sources, toPageRanges(pageNumbers))
   }
 
   /** `translations` has one text for each of `sources`. */
@@ -89,11 +112,12 @@ export class PdfTranslation {
   }
 }
 
-function pageIndexes(pageRange: string | undefined, pageCount: number): number[] {
-  if (!pageRange) return range(pageCount)
-  const pages = parsePageSelection(pageRange, pageCount)
+function choosePages(pageRange: string | undefined, pageCount: number): number[] {
+  const pages = pageRange
+    ? parsePageSelection(pageRange, pageCount)
+    : pagesInRanges([[1, pageCount]], pageCount)
   if (!pages.length) throw new EngineError(pageTexts.noPages(pageCount))
-  return pages.map((page) => page - 1)
+  return pages
 }
 
 async function openForWriting(path: string, pageCount: number): Promise<PDFDocument> {

@@ -4,10 +4,10 @@ import { PdfTranslation } from './pdf-translation'
 let translation: PdfTranslation
 
 export const operations = {
-  /** Returns the texts to translate. */
   async read(...args: Parameters<typeof PdfTranslation.read>) {
     translation = await PdfTranslation.read(...args)
-    return translation.sources
+    const { sources, pageRanges } = translation
+    return { sources, pageRanges }
   },
   write: (...args: Parameters<PdfTranslation['write']>) => translation.write(...args),
 }

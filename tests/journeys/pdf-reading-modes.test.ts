@@ -85,8 +85,9 @@ test('a paper is translated, marked in each mode, exported, and its translation 
     await shown().toMatchObject({ mode })
   }
 
+  await chooseMode(page, 'Translated')
   await (await openTranslatePanel(page)).getByRole('button', { name: 'Show Original' }).click()
-  await shown().toMatchObject({ mode: undefined, pagesCount: 3 })
+  await shown().toMatchObject({ mode: 'original', pagesCount: 3 })
   await (await openHistory(page)).getByRole('button', { name: 'View' }).click()
   await shown().toMatchObject({ mode: 'bilingual', pagesCount: 6 })
   const row = await openHistory(page)
@@ -119,4 +120,51 @@ test('a paper is translated, marked in each mode, exported, and its translation 
   await shown().toMatchObject({ mode: undefined, pagesCount: 3, spreadMode: 0 })
   await follow(false)
   await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('3')
+})
+
+test('pages translated before stay when others follow, also after a restart, and nobody pays for them twice unasked', async () => {
+  const service = await startChatService()
+  onTestFinished(() => void service.stop())
+  let app = await startApp({ documents: [fixturePdf('paper')], builtinPlugins: 'real' })
+  const shown = () => expect.poll(() => shownPages(app.page), ENGINE_WAIT)
+  const translatePages = async (pages: string) => {
+    const panel = await openTranslatePanel(app.page)
+    await panel.getByRole('textbox', { name: 'Page Selection' }).fill(pages)
+    await panel.getByRole('button', { name: 'Translate', exact: true }).click()
+  }
+  await addService(app.page, 'My Service', service.url, 'chinese')
+  await openDocument(app.page, 'paper')
+  await shown().toMatchObject({ mode: undefined, pagesCount: 3 })
+  await translatePages('1')
+  await shown().toMatchObject({ mode: 'bilingual', pagesCount: 6 })
+  await chooseMode(app.page, 'Original')
+
+  await app.page.close()
+  await app.ended
+  app = await startApp({ userData: app.userData, builtinPlugins: 'real' })
+  await openDocument(app.page, 'paper')
+  await shown().toMatchObject({ mode: 'original', pagesCount: 3 })
+  await translatePages('2-3')
+  await shown().toMatchObject({ mode: 'bilingual', pagesCount: 6 })
+  await chooseMode(app.page, 'Translated')
+  for (const number of [1, 2, 3]) {
+    const translated = app.page
+      .frameLocator('iframe')
+      .locator(`[data-page-number="${number}"]`)
+      .getByText('图书馆')
+    await translated.first().scrollIntoViewIfNeeded()
+  }
+  expect(new Set(Object.values(await service.translated()))).toEqual(new Set([1]))
+
+  await translatePages('3')
+  const question = app.page.getByRole('dialog', { name: 'Translate again?' })
+  await question.waitFor()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await app.page.keyboard.press('Escape')
+  await app.page.getByRole('tab', { name: 'Home' }).click()
+  await app.page.getByRole('button', { name: /^Batch/ }).click()
+  await app.page
+    .getByRole('dialog')
+    .getByText(/Translated/)
+    .waitFor()
 })

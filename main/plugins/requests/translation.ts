@@ -1,5 +1,6 @@
 // Translates texts with a plugin or the hosted service, and whole documents with a plugin.
 import { mkdir, rm } from 'node:fs/promises'
+import { z } from 'zod'
 import { CodedError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import type {
@@ -26,6 +27,8 @@ import {
 import { callOperation } from './operations'
 import { progressPusher, pushOrDrop } from './progress'
 import { fullError, shortError } from './replies'
+
+const translatedRanges = z.array(z.tuple([z.number(), z.number()]))
 
 export const translationRequests: RequestGroup = ({ window }) => ({
   'plugin.translate': (pluginId, request, stream) =>
@@ -115,12 +118,14 @@ async function translateDocument(
       requireSuccess(reply, 'translationFailed'),
     )
     const answer = await reportMissingLibrary(location, translating)
-    const { dualPath, monoPath } = isRecord(answer) ? answer : {}
+    const { dualPath, monoPath, pageRanges } = isRecord(answer) ? answer : {}
     if (!textOf(dualPath) && !textOf(monoPath)) throw new CodedError('translationFailed', {})
 
     const isAbsPath = Boolean(outputPath) || location.isExternal
     const stored = (path: unknown) => (isAbsPath ? textOf(path) : relativeToLibrary(location, textOf(path)))
-    return { success: true, signalId, data: { dual: stored(dualPath), single: stored(monoPath), isAbsPath } }
+    const ranges = translatedRanges.safeParse(pageRanges).data
+    const paths = { dual: stored(dualPath), single: stored(monoPath), isAbsPath }
+    return { success: true, signalId, data: { ...paths, ...(ranges && { pageRanges: ranges }) } }
   } catch (error) {
     // A folder that existed before contains an earlier translation, so it is kept.
     if (isNewFolder) await rm(folder, { recursive: true, force: true, maxRetries: 3 })

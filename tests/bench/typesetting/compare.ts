@@ -35,7 +35,8 @@ export async function comparePaper(
   if (!language) throw new Error(`Sivu doesn't translate into ${code}`)
   const source = { path: paper.path, pdfjsFolder }
   const translation = await PdfTranslation.read({ source, language, pageRange: paper.pages }, () => {})
-  const translations = translation.sources.map(scriptedTranslator(code))
+  const translate = scriptedTranslator(code)
+  const translations = translation.sources.map(({ text }) => translate(text))
   const monoPath = join(folder, `${paper.name}-${code}.pdf`)
   await translation.write(translations, { monoPath, dualPath: join(folder, 'dual.pdf') }, () => {})
   await drawPages(monoPath, paper.pages, join(folder, `${paper.name}-${code}`))

@@ -1,4 +1,5 @@
 // The keys of a `translates` part are ids joined by "-", and the id of a user's service may contain "-" itself.
+import type { PageRange } from '../../../base/pdf/page-selection'
 import { isRecord, textOf } from '../../../base/values'
 
 /** A translation of a whole PDF, stored under "<language>-<provider>-<plugin>". */
@@ -9,6 +10,8 @@ export interface TranslatedFileEntry {
   type: 'pluginTranslate'
   /** Relative to the library unless `isAbsPath`. */
   path: { single?: string; dual?: string; isAbsPath?: boolean }
+  /** The translated pages. Older records have none; all pages may be translated then. */
+  pageRanges?: PageRange[]
 }
 
 export interface TranslateKey {

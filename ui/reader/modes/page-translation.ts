@@ -22,8 +22,8 @@ export type ReadFile = (path?: string, isAbsPath?: boolean) => Promise<Uint8Arra
 export class PageTranslation {
   translateContents: Translates
   /**
-   * Null while there is no switch. It changes as soon as the user presses the switch, the reader only when the file has
-   * been read.
+   * Null while there is no translation, and so no switch. It changes as soon as the user presses the switch, the reader
+   * only when the file has been read.
    */
   selection: ModeSelection | null = null
 
@@ -37,6 +37,7 @@ export class PageTranslation {
   ) {
     this.translateContents = translateContents
     makeObservable(this, { translateContents: observableRef, selection: observableRef })
+    this.#applySelection(this.#original)
   }
 
   /** Cancels a change that still waits for its file. */
@@ -54,14 +55,16 @@ export class PageTranslation {
     runInAction(() => {
       this.translateContents = translateContents
     })
-    if (this.selection && !this.entryOf(this.selection.translateId)) void this.select(null)
+    if (!this.selection || !this.entryOf(this.selection.translateId)) void this.showOriginal()
   }
 
   handleReadingModeChange(mode: ReadingMode) {
     if (this.selection) void this.select({ ...this.selection, mode })
   }
 
-  /** Null shows the original without the switch. If the file is missing, the user is notified and the view stays. */
+  showOriginal = () => this.select(this.#original)
+
+  /** If the file is missing, the user is notified and the view stays. */
   async select(selection: ModeSelection | null) {
     if ((await this.#switchTo(selection)) === 'missing') toast.error(storeMessage('sivu13', '文件不存在'))
   }
@@ -71,7 +74,7 @@ export class PageTranslation {
    * missing file.
    */
   async showFile(file: ShownFile, location: ViewLocation): Promise<SwitchOutcome> {
-    if (!file) return this.#switchTo(this.selection && { ...this.selection, mode: 'original' }, location)
+    if (!file) return this.#switchTo(this.#original, location)
     const { shownFile } = this.reader
     const selection = { translateId: file.translateId, mode: MODE_OF_TYPE[file.type] }
     if (shownFile?.translateId !== file.translateId || shownFile.type !== file.type)
@@ -79,6 +82,16 @@ export class PageTranslation {
     this.#latestSwitch++
     this.#applySelection(selection)
     return 'shown'
+  }
+
+  /** The original, with a switch that leads to the translation shown last, or else to the newest. */
+  get #original(): ModeSelection | null {
+    const current = this.selection?.translateId
+    const translateId =
+      current && this.entryOf(current)
+        ? current
+        : [...this.translateContents.keys()].findLast((id) => this.entryOf(id))
+    return translateId ? { translateId, mode: 'original' } : null
   }
 
   /** The latest change wins. A translation is always read again, because the user may have made it anew. */

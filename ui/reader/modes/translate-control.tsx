@@ -6,8 +6,15 @@ import { isTaskActive } from '../../common/task-types'
 import { storeMessage, useText } from '../../common/texts'
 import { languageLabel } from '../../common/translation-languages'
 import type { LibraryFileRecord } from '../../common/types'
-import { toast } from '../../kit'
-import { CancelGauge, deletePdfTranslation, PanelButton, PdfTranslatePanel } from '../../translation'
+import { confirm, toast } from '../../kit'
+import { arePagesTranslated } from '../../library'
+import {
+  CancelGauge,
+  deletePdfTranslation,
+  PanelButton,
+  PdfTranslatePanel,
+  type PdfTranslateParams,
+} from '../../translation'
 import type { PageTranslation } from './page-translation'
 
 interface TranslateControlProps {
@@ -37,21 +44,29 @@ export const TranslateControl = observer((props: TranslateControlProps) => {
 const Panel = observer(({ file, translation, onClose }: TranslateControlProps & { onClose(): void }) => {
   const t = useText()
   const { pluginStore, translatesStore } = useStores()
-  const translateId = translation.selection?.translateId
-  const entry = translateId ? translation.entryOf(translateId) : undefined
+  const { translateId = '', mode } = translation.selection ?? {}
+  const entry = translation.entryOf(translateId)
   const lang = entry && { value: entry.lang, label: languageLabel(t, entry.lang) }
+  const start = async (config: PdfTranslateParams) => {
+    const pagesCount = Number(file.pagesCount) || undefined
+    if (arePagesTranslated(translation.translateContents, config, pagesCount) && !(await confirmAgain()))
+      return
+    onClose()
+    pluginStore.createBatchTask({ type: 'translate', files: [file], config })
+  }
   return (
     <PdfTranslatePanel
       curFile={file}
       translateContents={translation.translateContents}
-      translateParams={entry && { translateId, lang, pluginId: entry.provider }}
-      startTranslate={(config) => {
-        onClose()
-        pluginStore.createBatchTask({ type: 'translate', files: [file], config })
-      }}
+      translateParams={
+        entry && { ...(mode !== 'original' && { translateId }), lang, pluginId: entry.provider }
+      }
+      startTranslate={start}
       switchView={(_, params) => {
         onClose()
-        void translation.select(params ? { translateId: params.translateId, mode: 'bilingual' } : null)
+        void (params
+          ? translation.select({ translateId: params.translateId, mode: 'bilingual' })
+          : translation.showOriginal())
       }}
       exportFile={(id, mode) =>
         exportTranslation(file, translation.entryOf(id)?.path[mode === 'bilingual' ? 'dual' : 'single'])
@@ -64,6 +79,13 @@ const Panel = observer(({ file, translation, onClose }: TranslateControlProps & 
     />
   )
 })
+
+const confirmAgain = () =>
+  confirm({
+    title: storeMessage('sivu5449', '再次翻译？'),
+    text: storeMessage('sivu5450', '所选页面中有一些已译为该语言。再次翻译可能会产生费用。'),
+    action: storeMessage('sivu750', '重新翻译'),
+  })
 
 async function exportTranslation({ fileId, name, workspaceId }: LibraryFileRecord, path: string | undefined) {
   const fail = (reason: string) =>

@@ -77,9 +77,9 @@ const FileRow = observer(function FileRow({ file, files }: { file: LibraryFileRe
   const t = useText()
   const { workspaceStore } = useStores()
   const { fileId, classify, folderId, size, pagesCount } = file
-  const { type } = files
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each type of work replaces something else
-  useEffect(() => void files.lookUpSubtitles(file), [files, file, type])
+  const { type, kind } = files
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each type of work has other results
+  useEffect(() => void files.lookUpResult(file), [files, file, type])
   const untitled = t('sivu106', '未命名')
   const name = file.name || untitled
   const folder = folderId ? workspaceStore.getFolder(folderId) : undefined
@@ -87,7 +87,7 @@ const FileRow = observer(function FileRow({ file, files }: { file: LibraryFileRe
     kindName(t, classify),
     folder && (folder.name || untitled),
     size && formatFileSize(size),
-    files.replacesSubtitlesOf(file) && t('sivu5435', '已有字幕'),
+    kind.repeated && files.hasResult(file) && t(...kind.repeated.mark),
     typeof pagesCount === 'number' && t('sivu532', '{{count}}页', { count: pagesCount }),
   ]
   return (

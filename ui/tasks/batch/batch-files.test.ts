@@ -19,9 +19,18 @@ const documents = [
 const { host } = fakeHost({
   'file.readFileData': (path) => ({ transcriptInfo: path === '/corrected' ? [{ text: 'one' }] : [] }),
 })
+const translations: Record<string, object> = {
+  '/part': { 'de-x': { lang: 'de', path: {}, pageRanges: [[1, 2]] } },
+  '/old': { 'de-y': { lang: 'de', path: {} } },
+  '/paragraphs': { 'de-x': [] },
+}
 const setUp = (originFileData = documents) =>
   new BatchFiles(
-    { dataStore: { originFileData }, workspaceStore: { allFolderList: folders } },
+    {
+      dataStore: { originFileData },
+      workspaceStore: { allFolderList: folders },
+      translatesStore: { read: async ({ path }) => new Map(Object.entries(translations[path] ?? {})) },
+    },
     new TranscriptStates(host),
   )
 const dropped = (name: string) => ({ name, size: 1, path: `/data/${name}` })
@@ -62,6 +71,25 @@ test('recordings whose subtitles a transcription would replace are known and cou
   files.setType('transcript')
   files.addDropped([dropped('talk.mp3')])
   files.select(files.listed)
-  expect(await files.countReplaced()).toBe(1)
-  expect(names(files.listed.filter((file) => files.replacesSubtitlesOf(file)))).toEqual(['corrected'])
+  expect(await files.countRepeated({})).toBe(1)
+  expect(names(files.listed.filter((file) => files.hasResult(file)))).toEqual(['corrected'])
 })
+
+test.each([
+  ['', 'de', 2],
+  ['2-3', 'de', 2],
+  ['3--1', 'de', 1], // An older record doesn't tell which pages are translated.
+  ['', 'fr', 0],
+])(
+  'translating the pages "%s" into %s would repeat %i translations',
+  async (pageRange, targetLang, count) => {
+    const papers = ['part', 'old', 'paragraphs'].map((name) => ({
+      ...{ fileId: name, name, path: `/${name}`, pagesCount: 9 },
+      classify: 'pdf' as const,
+    }))
+    const files = setUp(papers)
+    files.select(files.listed)
+    expect(await files.countRepeated({ targetLang, pageRange })).toBe(count)
+    expect(names(files.listed.filter((file) => files.hasResult(file)))).toEqual(['part', 'old'])
+  },
+)

@@ -3,9 +3,10 @@ import { uniqBy } from 'es-toolkit'
 import { makeAutoObservable, observableRef } from 'mobx'
 import { removeFolder } from '../../common/folders'
 import { generatepid } from '../../common/ids'
-import type { Classify, LibraryFileRecord } from '../../common/types'
-import type { DataStore, TranscriptStates, WorkspaceStore } from '../../library'
+import type { Classify, LibraryFileRecord, OpenRecord } from '../../common/types'
+import type { DataStore, TranscriptStates, TranslatesStore, WorkspaceStore } from '../../library'
 import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
+import { TranslatedDocuments } from './translated-documents'
 
 const OUTSIDE_CLASSES: [RegExp, Classify][] = [
   [/\.pdf$/i, 'pdf'],
@@ -22,6 +23,16 @@ export interface DroppedFile {
 interface Library {
   dataStore: Pick<DataStore, 'originFileData'>
   workspaceStore: Pick<WorkspaceStore, 'allFolderList'>
+  translatesStore: Pick<TranslatesStore, 'read'>
+}
+
+/** Knows which files have a result of earlier work already. */
+interface EarlierResults {
+  /** As far as the file has been looked up. With the task's config, only what it would do again counts. */
+  has(file: LibraryFileRecord, config?: OpenRecord): boolean
+  lookUp(files: LibraryFileRecord[]): Promise<void>
+  /** For a row that is shown, which needs no new answer each time. */
+  lookUpShown(files: LibraryFileRecord[]): Promise<void>
 }
 
 export class BatchFiles {
@@ -33,11 +44,23 @@ export class BatchFiles {
   selectedIds: ReadonlySet<string> = new Set()
 
   readonly #library: Library
-  readonly #transcripts: TranscriptStates
+  readonly #earlierResults: Partial<Record<BatchType, EarlierResults>>
 
   constructor(library: Library, transcripts: TranscriptStates) {
     this.#library = library
-    this.#transcripts = transcripts
+    const translated = new TranslatedDocuments(library.translatesStore)
+    this.#earlierResults = {
+      translate: {
+        has: (file, config) => translated.isTranslated(file, config),
+        lookUp: (files) => translated.check(files),
+        lookUpShown: (files) => translated.check(files),
+      },
+      transcript: {
+        has: ({ fileId }) => transcripts.statusOf(fileId) === 'ready',
+        lookUp: (files) => transcripts.check(files),
+        lookUpShown: (files) => transcripts.checkNew(files),
+      },
+    }
     makeAutoObservable(this, {
       folderIds: observableRef,
       outsideFiles: observableRef,
@@ -65,23 +88,22 @@ export class BatchFiles {
     return [...this.selectedIds].flatMap((fileId) => listed.get(fileId) ?? [])
   }
 
-  /** Whether the work would replace subtitles of the file, as far as that has been looked up. */
-  replacesSubtitlesOf({ fileId }: LibraryFileRecord): boolean {
-    return Boolean(this.kind.replacesSubtitles) && this.#transcripts.statusOf(fileId) === 'ready'
+  /** Whether the file has a result of such work already, as far as that has been looked up. */
+  hasResult(file: LibraryFileRecord): boolean {
+    return Boolean(this.#earlierResults[this.type]?.has(file))
   }
 
   /** Looks up a listed file. The result of a file outside the library is stored beside it and replaces nothing. */
-  async lookUpSubtitles(file: LibraryFileRecord) {
-    if (this.kind.replacesSubtitles && !this.outsideFiles.includes(file))
-      await this.#transcripts.checkNew([file])
+  async lookUpResult(file: LibraryFileRecord) {
+    if (!this.outsideFiles.includes(file)) await this.#earlierResults[this.type]?.lookUpShown([file])
   }
 
-  /** Returns how many of the selected files have subtitles now that the work would replace. */
-  async countReplaced(): Promise<number> {
-    const { selected, outsideFiles } = this
-    if (!this.kind.replacesSubtitles) return 0
-    await this.#transcripts.check(selected.filter((file) => !outsideFiles.includes(file)))
-    return selected.filter((file) => this.replacesSubtitlesOf(file)).length
+  /** Returns for how many of the selected files a task with this config would repeat earlier work. */
+  async countRepeated(config: OpenRecord): Promise<number> {
+    const results = this.#earlierResults[this.type]
+    const files = this.selected.filter((file) => !this.outsideFiles.includes(file))
+    await results?.lookUp(files)
+    return files.filter((file) => results?.has(file, config)).length
   }
 
   setType(type: BatchType) {

@@ -11,8 +11,15 @@ export interface BatchKind {
   /** The class of files that the work accepts. Other files are not listed, and refused when they are dropped. */
   reads: Classify
   refusal: TextPair
-  /** Whether the result takes the place of the subtitles that a recording has. */
-  replacesSubtitles?: boolean
+  /** Set if a file may have a result already. The user is asked before the work is done again. */
+  repeated?: {
+    /** Marks such a file in the list. */
+    mark: TextPair
+    title: TextPair
+    /** Takes the number of files as `count`. */
+    text: TextPair
+    action: TextPair
+  }
 }
 
 export const batchKinds = {
@@ -22,6 +29,12 @@ export const batchKinds = {
     listHeading: ['sivu554', '要翻译的文档'],
     reads: 'pdf',
     refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
+    repeated: {
+      mark: ['sivu5452', '已翻译'],
+      title: ['sivu5449', '再次翻译？'],
+      text: ['sivu5451', '所选文件中有 {{count}} 个已译为该语言。再次翻译可能会产生费用。'],
+      action: ['sivu750', '重新翻译'],
+    },
   },
   toMd: {
     label: ['sivu511', '转 Markdown'],
@@ -36,7 +49,12 @@ export const batchKinds = {
     listHeading: ['sivu556', '要转写的媒体文件'],
     reads: 'media',
     refusal: ['sivu2181', '当前转录任务仅支持音视频文件。'],
-    replacesSubtitles: true,
+    repeated: {
+      mark: ['sivu5435', '已有字幕'],
+      title: ['sivu5432', '替换已有字幕？'],
+      text: ['sivu5434', '所选文件中有 {{count}} 个已有字幕。重新转写会将其替换，包括您的修改和译文。'],
+      action: ['sivu455', '开始转写'],
+    },
   },
 } satisfies Partial<Record<TaskType, BatchKind>>
 

@@ -51,8 +51,8 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
   async function start(config: object) {
     const { type, selected, kind } = files
     if (!selected.length) return void toast.error(t('sivu330', '请先选择文件'))
-    const replacedCount = await files.countReplaced()
-    if (replacedCount && !(await confirmReplacing(replacedCount))) return
+    const count = kind.repeated ? await files.countRepeated({ ...config }) : 0
+    if (kind.repeated && count && !(await confirmRepeating(kind.repeated, count))) return
     const task = t(...kind.batchLabel)
     try {
       const name = `${task} - ${new Date().toLocaleString()}`
@@ -96,15 +96,11 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
   )
 })
 
-const confirmReplacing = (count: number) =>
+const confirmRepeating = ({ title, text, action }: NonNullable<BatchKind['repeated']>, count: number) =>
   confirm({
-    title: storeMessage('sivu5432', '替换已有字幕？'),
-    text: storeMessage(
-      'sivu5434',
-      '所选文件中有 {{count}} 个已有字幕。重新转写会将其替换，包括您的修改和译文。',
-      { count },
-    ),
-    action: storeMessage('sivu455', '开始转写'),
+    title: storeMessage(...title),
+    text: storeMessage(...text, { count }),
+    action: storeMessage(...action),
   })
 
 const labelOf = (type: BatchType): BatchKind['label'] => batchKinds[type].label

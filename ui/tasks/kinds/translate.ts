@@ -22,8 +22,8 @@ export const translate: TaskKind = {
     signal.throwIfAborted()
     if (!reply.success) throw restoreError(reply.error, 'translationFailed')
 
-    const { dual, single, isAbsPath } = reply.data
-    await requireOutputs(host, file, [dual, single], isAbsPath)
+    const { pageRanges, ...path } = reply.data
+    await requireOutputs(host, file, [path.dual, path.single], path.isAbsPath)
     signal.throwIfAborted()
     if (isLibraryDocument(file)) {
       const entry: TranslatedFileEntry = {
@@ -31,7 +31,8 @@ export const translate: TaskKind = {
         provider: textOf(config.provider),
         translatePlugin,
         type: 'pluginTranslate',
-        path: reply.data,
+        path,
+        ...(pageRanges && { pageRanges }),
       }
       await translatesStore.change(file, (translates) => translates.set(translateId, entry))
     }

@@ -1,8 +1,7 @@
 // @vitest-environment jsdom
 import '../../dev/test-dom'
 import { expect, test } from 'vitest'
-import { parsePageSelection } from '../../../base/pdf/page-selection'
-import { toPageRanges } from './page-ranges'
+import { parsePageSelection, toPageRanges } from '../../../base/pdf/page-selection'
 import { normalizePdfTranslateServiceList, resolvePdfService } from './plugin-services'
 
 test.each([

@@ -1,4 +1,5 @@
 // The parameters that the panels of a PDF hand to the reader or the batch dialog that shows them.
+import type { PageRange } from '../../../base/pdf/page-selection'
 
 export const PDF_TRANSLATE_PLUGIN_ID = 'PDF2ZH'
 
@@ -37,6 +38,6 @@ export interface PdfTranslateViewParams {
 export type PdfParseTaskConfig = {
   pluginId: string
   isOcr: boolean
-  /** Pairs of first and last page, counted from 1. Empty for all pages. */
-  pageRanges: [first: number, last: number][]
+  /** Counted from 1. Empty for all pages. */
+  pageRanges: PageRange[]
 }

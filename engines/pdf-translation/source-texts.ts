@@ -1,0 +1,46 @@
+// The texts to translate. Those of pages that an earlier run has translated keep their translations.
+import { partition, sumBy } from 'es-toolkit'
+import type { Flow, Paragraph } from './model'
+import { markedTextOf } from './phrases'
+
+export interface SourceText {
+  text: string
+  /** Set if the text stays as an earlier run has translated it. */
+  translation?: string
+}
+
+interface TextsRequest {
+  paragraphs: readonly Paragraph[]
+  flows: readonly Flow[]
+  /** The pages that are translated now. They get new translations. */
+  chosen: ReadonlySet<number>
+  /** Earlier translations by their source texts. */
+  earlier: ReadonlyMap<string, string>
+}
+
+/**
+ * Returns the text of each paragraph. `outdated` are the pages that are not chosen and consist mostly of texts without an
+ * earlier translation, because the document has changed since.
+ */
+export function collectTexts({ paragraphs, flows, chosen, earlier }: TextsRequest) {
+  const pagesOf = new Map<Paragraph, number[]>()
+  for (const { pageIndex, parts } of flows)
+    for (const { paragraph } of parts) pagesOf.set(paragraph, [...(pagesOf.get(paragraph) ?? []), pageIndex])
+  const keptByPage = new Map<number, SourceText[]>()
+  const sources = paragraphs.map((paragraph): SourceText => {
+    const text = markedTextOf(paragraph)
+    const pages = pagesOf.get(paragraph) ?? []
+    if (pages.some((page) => chosen.has(page))) return { text }
+    const source = { text, translation: earlier.get(text) }
+    for (const page of pages) keptByPage.set(page, [...(keptByPage.get(page) ?? []), source])
+    return source
+  })
+  const outdated = [...keptByPage].flatMap(([page, texts]) => (isMostlyNew(texts) ? page : []))
+  return { sources, outdated }
+}
+
+function isMostlyNew(texts: readonly SourceText[]): boolean {
+  const [known, unknown] = partition(texts, ({ translation }) => translation !== undefined)
+  const lengthOf = (some: SourceText[]) => sumBy(some, ({ text }) => text.length)
+  return lengthOf(unknown) > lengthOf(known)
+}
