@@ -171,6 +171,31 @@ test('a document that no list names stays where it is, and does not return after
   ])
 })
 
+test('names that are composed differently on the server are the same', async () => {
+  const { a, b, remote, relay } = peers
+  relay.composesNames = true
+  const [picture, folder] = ['note/n/Grüße.png', 'Übung/한글.md'].map((name) => name.normalize('NFD'))
+  a.write({ [picture as string]: 'old', [folder as string]: 'text' })
+  await sync(a)
+  expect(remote.names()).toContain('Übung/한글.md')
+  a.write({ [picture as string]: 'new' })
+  await sync(a)
+  await sync(b)
+  expect(b.text('note/n/Grüße.png')).toBe('new')
+  b.write({ 'note/n/Grüße.png': 'newer' })
+  await sync(b)
+  await sync(a)
+  expect([a.text(picture as string), a.names().filter((name) => name.endsWith('.png'))]).toEqual([
+    'newer',
+    [picture],
+  ])
+
+  relay.reset() // A server that takes names as they are finds the file only under its own name.
+  a.write({ [picture as string]: 'newest' })
+  await sync(a)
+  expect(remote.text('note/n/Grüße.png')).toBe('newest')
+})
+
 test('translations of cues that were replaced stay away, while those of both sides stay', async () => {
   const { a, b } = peers
   const [oldCues, newCues] = [[{ text: 'old' }], [{ text: 'new' }, { text: 'cues' }]]

@@ -2,7 +2,7 @@
 // names a file that has not arrived.
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { partition, uniq } from 'es-toolkit'
+import { partition } from 'es-toolkit'
 import { isBeingErased } from '../disk/erased-documents'
 import { ensureFolderIn } from '../disk/files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
@@ -74,7 +74,7 @@ export class LibraryWalk {
       throw new SyncError('serverFailed', `"${folder.path}" lies more than ${MAX_DEPTH} folders deep`, {
         detail: folder.path,
       })
-    const names = uniq([...folder.entries.keys(), ...localEntries.keys()])
+    const names = folder.matchNames(localEntries.keys())
     const [translations, others] = partition(names, (name) => CueTranslations.isAt(folder.pathOf(name)))
     for (const name of [...translations, ...others]) {
       const local = localEntries.get(name)
@@ -106,7 +106,7 @@ export class LibraryWalk {
     const mayBeDeleted = DOCUMENT_FOLDER.test(path) && this.#index.isUnlisted(path)
     if (mayBeDeleted && (holdsRecord(await scanning) || isBeingErased(run.library, path))) return
     const [subfolder, localEntries] = await Promise.all([
-      remote ? RemoteFolder.list(run, path) : RemoteFolder.create(run, path),
+      (remote ? RemoteFolder.list : RemoteFolder.create)(run, path, folder.remotePathOf(name)),
       scanning,
     ])
     if (mayBeDeleted && holdsRecord(subfolder.entries)) return

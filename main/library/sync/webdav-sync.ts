@@ -100,7 +100,7 @@ export class WebdavSync {
   }
 
   async #exchange(run: SyncRun) {
-    const root = await RemoteFolder.list(run, '')
+    const root = await RemoteFolder.list(run, '', run.remoteRoot)
     await run.uploader.removeLeftovers(root.entries.keys())
     await new LibraryWalk(root, {
       syncHiddenFiles: this.config.syncHiddenFiles,

@@ -20,6 +20,8 @@ export class Relay {
   requests: RequestLine[] = []
   /** The request waits until the returned promise resolves. */
   onRequest: (line: RequestLine) => Fault | undefined | Promise<Fault | undefined> = () => undefined
+  /** Whether letters such as "ü" are composed in all paths, as some servers do. */
+  composesNames = false
   readonly #server = createServer((incoming, outgoing) => this.#handle(incoming, outgoing))
 
   private constructor(private readonly target: URL) {}
@@ -34,6 +36,7 @@ export class Relay {
   reset() {
     this.requests = []
     this.onRequest = () => undefined
+    this.composesNames = false
   }
 
   dispose() {
@@ -42,7 +45,9 @@ export class Relay {
   }
 
   async #handle(incoming: IncomingMessage, outgoing: ServerResponse) {
-    const { method, url: path = '', headers } = incoming
+    const { method, headers } = incoming
+    const path = this.#toServerPath(incoming.url ?? '')
+    if (headers.destination) headers.destination = this.#toServerPath(String(headers.destination))
     const { pathname } = new URL(String(headers.destination ?? path), this.target)
     const line = `${method} ${decodeURIComponent(pathname.slice(this.target.pathname.length))}`
     this.requests.push(line)
@@ -68,6 +73,10 @@ export class Relay {
     if (fault !== 'cutRequest') return void incoming.pipe(forwarded)
     incoming.once('end', () => outgoing.destroy())
     incoming.once('data', (piece: Buffer) => forwarded.write(firstHalf(piece), () => outgoing.destroy()))
+  }
+
+  #toServerPath(address: string): string {
+    return this.composesNames ? encodeURI(decodeURI(address).normalize()) : address
   }
 }
 

@@ -38,15 +38,16 @@ export async function readListing({ status, headers, url, chunks }: Answer): Pro
     })
   if (status !== 207) throw noListing()
   const serverTime = Date.parse(headers.get('date') ?? '')
-  const ownPath = toSegments(url.href, url)?.join('/')
+  const ownSegments = toSegments(url.href, url)
+  const ownPath = ownSegments && toComposedPath(ownSegments)
   const children = new Map<string, RemoteEntry>()
   let self: RemoteEntry | undefined
   const isComplete = await parseResponses(chunks, (properties) => {
     const segments = properties.href ? toSegments(properties.href.trim(), url) : undefined
     if (!segments) return
-    if (segments.join('/') === ownPath) self = toEntry(properties, serverTime)
+    if (toComposedPath(segments) === ownPath) self = toEntry(properties, serverTime)
     const name = segments.pop()
-    if (name && segments.join('/') === ownPath) children.set(name, toEntry(properties, serverTime))
+    if (name && toComposedPath(segments) === ownPath) children.set(name, toEntry(properties, serverTime))
   })
   // With a listing that is incomplete or about other paths, the server's files would seem to be missing.
   if (!isComplete || !self) throw noListing()
@@ -87,6 +88,9 @@ async function parseResponses(chunks: Answer['chunks'], onResponse: (properties:
   parser.end()
   return isComplete
 }
+
+/** Some servers compose letters such as "ü" in the paths that they are asked for. */
+const toComposedPath = (segments: string[]) => segments.join('/').normalize()
 
 /** Returns the names in an address, or undefined if one of them isn't a plain name. */
 function toSegments(href: string, base: URL): string[] | undefined {
