@@ -2,10 +2,9 @@
 import { randomUUID } from 'node:crypto'
 import { copyFile, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { cutTextToBytes } from '../../base/cut-text'
+import { cleanFileName } from '../../base/file-names'
 import type { Job } from './jobs'
 
-const MAX_NAME_BYTES = 200 // File systems allow 255, and callers add file extensions.
 const DEFAULT_OUTPUT_LIFETIME_MS = 24 * 60 * 60 * 1000
 
 /**
@@ -70,11 +69,8 @@ export async function removeOlderThan(folder: string, ageMs: number): Promise<vo
 }
 
 /** Turns a text from a site, a document or a model into a file name that is valid on every system. */
-export function plainName(text: string | undefined, fallback: string): string {
-  const cleaned = (text ?? '').replace(/[\p{Cc}/\\:*?"<>|\s]+/gu, ' ').replace(/^[. ]+/, '')
-  const name = cutTextToBytes(cleaned, MAX_NAME_BYTES).replace(/[. ]+$/, '')
-  return /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(name) ? `_${name}` : name || fallback
-}
+export const plainName = (text: string | undefined, fallback: string): string =>
+  cleanFileName(text ?? '', { replacement: ' ', trimsDots: true }) || fallback
 
 export const isFile = async (path: string): Promise<boolean> =>
   stat(path).then(

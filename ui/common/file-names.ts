@@ -1,10 +1,7 @@
+import { cleanFileName } from '../../base/file-names'
+
 /** Makes a title usable as a file name on all systems. The result can be empty. */
-export const sanitizeOutputFileName = (name: string) =>
-  name
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name may hold them
-    .replace(/[<>:"/\\|?*\u0000-\u001f]/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
+export const sanitizeOutputFileName = (name: string) => cleanFileName(name, { replacement: ' ' })
 
 /**
  * Returns `name`, with a number if it is taken, and adds it to `used`. `suffix` is the extension with its dot; it counts,

@@ -1,11 +1,11 @@
 // Converts and inspects media files with ffmpeg and ffprobe.
 import { basename, dirname, extname, join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
+import { cleanFileName } from '../../../base/file-names'
 import { mediaInput, SOUND_IN_TIME } from '../../../base/media-input'
 import type { DocumentPlace, VideoInfo } from '../../../bridge/records'
 import { appLogger, ffmpeg, type Handlers, pathExists, placeFile } from '../../host'
 import { resolveWorkspaceFilePath } from '../disk/files'
-import { cleanFileName } from '../disk/host-files'
 import { ensureTempFolder } from '../disk/temp-files'
 
 export const mediaRequests = {

@@ -2,6 +2,7 @@
 import { rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
+import { cleanFileName } from '../../../base/file-names'
 import { isRecord, textOf } from '../../../base/values'
 import type { StoredVoice, VoiceAsset } from '../../../bridge/records'
 import {
@@ -16,7 +17,7 @@ import {
   settled,
   writeJson,
 } from '../../host'
-import { cleanFileName, copyFileWithProgress } from '../disk/host-files'
+import { copyFileWithProgress } from '../disk/host-files'
 import { saveBytes } from '../disk/temp-files'
 
 export const voiceAssetRequests = {

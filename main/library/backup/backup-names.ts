@@ -2,8 +2,8 @@
 // or not allowed for files.
 import { extname } from 'node:path'
 import { cutTextToBytes } from '../../../base/cut-text'
+import { replaceForbidden } from '../../../base/file-names'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
-import { cleanFileName } from '../disk/host-files'
 
 export const SIVU_DATA = 'SivuData'
 export const PLUGIN_DATA = 'PluginData'
@@ -46,7 +46,7 @@ export function workspaceOfFolder<Workspace extends NamedWorkspace>(
 export function documentNames({ name, fileId, path }: Pick<LibraryFileRecord, 'name' | 'fileId' | 'path'>) {
   const id = cleanName(String(fileId))
   const stem = cleanName(name) || id
-  const extension = cleanFileName(extname(path.trim()))
+  const extension = replaceForbidden(extname(path.trim()), '-').trim()
   return { plain: stem + extension, withId: `${stem}-${id}${extension}` }
 }
 
@@ -61,7 +61,8 @@ const isUsable = (name: string) =>
   !name.endsWith(DOCUMENTS_SUFFIX) &&
   ![SIVU_DATA, PLUGIN_DATA].some((reserved) => isSameName(reserved, name))
 
+/** Later backups find the copies by their names, so these must stay the same, also those with decomposed letters. */
 function cleanName(name: string): string {
-  const plain = cleanFileName(name.replace(/\p{Cc}/gu, ' '))
+  const plain = replaceForbidden(name.replace(/\p{Cc}/gu, ' '), '-').trim()
   return cutTextToBytes(plain, MAX_NAME_BYTES).replace(/^[.\s]+|[.\s]+$/g, '')
 }

@@ -12,6 +12,7 @@ test.each([
   ['...', 'unnamed_file'],
   ['. .x', '.x'],
   [`${'n'.repeat(146)}.pdf`, `${'n'.repeat(93)}....pdf`],
+  ['书'.repeat(90), '书'.repeat(80)],
   [`.a.${'x'.repeat(200)}`, `....${'x'.repeat(200)}`],
 ])('%j becomes the file name %j', (name, safe) => expect(sanitizeFileName(name)).toBe(safe))
 

@@ -4,6 +4,8 @@ import { constants, createReadStream } from 'node:fs'
 import { copyFile, type FileHandle, open, readdir, readFile } from 'node:fs/promises'
 import { extname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { cutText } from '../../../base/cut-text'
+import { cleanFileName } from '../../../base/file-names'
 import { appLogger, type Handlers, inside, pathExists, placeFile, resolveResourcePath } from '../../host'
 import { wholePercents } from './whole-percents'
 
@@ -93,21 +95,15 @@ export async function sha256File(path: string): Promise<string> {
   return hash.digest('hex')
 }
 
-const FORBIDDEN_IN_NAMES = /[<>:"/\\|?*]/g
-
-/** Returns "" when nothing of the name is left. */
-export const cleanFileName = (name: string): string => name.replace(FORBIDDEN_IN_NAMES, '-').trim()
+/** Callers only add short extensions. */
+const MAX_NAME_BYTES = 240
 
 /** Returns a name that every system allows, cut to `maxLength` characters with its extension kept. */
 export function sanitizeFileName(name: string, maxLength = 100): string {
-  const safe = name
-    .replace(FORBIDDEN_IN_NAMES, '-')
-    .replace(/\s+/g, ' ')
-    .replace(/^\.+|\.+$/g, '')
-    .trim()
+  const safe = cleanFileName(name.replace(/^\.+|\.+$/g, ''), { maxBytes: MAX_NAME_BYTES })
   if (!safe) return 'unnamed_file'
   if (safe.length <= maxLength) return safe
   const extension = extname(safe)
   const kept = Math.max(0, maxLength - extension.length - 3)
-  return `${safe.slice(0, kept)}...${extension}`
+  return `${cutText(safe, kept)}...${extension}`
 }

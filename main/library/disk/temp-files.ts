@@ -1,8 +1,8 @@
 // The temp folder holds data that the window has made and needs as a file for a while.
 import { rm } from 'node:fs/promises'
+import { cleanFileName } from '../../../base/file-names'
 import type { VoiceAsset } from '../../../bridge/records'
 import { ensureFolder, getAppPaths, type Handlers, inside, replaceFile } from '../../host'
-import { cleanFileName } from './host-files'
 
 export const tempFileRequests = {
   'file.getTempDir': ensureTempFolder,

@@ -1,4 +1,5 @@
 import { describeError } from '../../common/errors/describe-error'
+import { sanitizeOutputFileName } from '../../common/file-names'
 import { host } from '../../common/host'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
@@ -29,8 +30,7 @@ export async function exportMessageAsMarkdown(text: string) {
 /** Returns the first heading, without characters that systems refuse in file names. */
 export function toFileName(text: string): string {
   const title = /^[^\S\n]*#{1,6}[^\S\n]+(\S.*)$/m.exec(text)?.[1] ?? FALLBACK_NAME
-  const name = title.replace(/[\\/:*?"<>|]/g, ' ').replace(/\s+/g, ' ')
-  return name.trim() || FALLBACK_NAME
+  return sanitizeOutputFileName(title) || FALLBACK_NAME
 }
 
 export const withHeading = (text: string): string =>

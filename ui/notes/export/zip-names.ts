@@ -1,14 +1,12 @@
 // The names and paths of documents inside an archive, which may be unpacked on any system.
+import { cleanFileName } from '../../../base/file-names'
 import { encodePath } from '../../common/addresses'
 import type { LibraryFileRecord } from '../../common/types'
 
 const UNTITLED = 'Untitled'
 
 export const sanitizeZipSegment = (text: string | undefined, fallback = UNTITLED): string =>
-  (text ?? '')
-    .replace(/[<>:"/\\|?*\p{Cc}]/gu, '-')
-    .replace(/\s+/g, ' ')
-    .replace(/^[. ]+|[. ]+$/g, '') || fallback
+  cleanFileName(text ?? '', { trimsDots: true }) || fallback
 
 export const normalizeZipPath = (...parts: string[]): string =>
   parts
