@@ -111,6 +111,43 @@ test('a Markdown file is exported with its last edit and its picture, alone and 
   expect(readFileSync(join(library, storedPath), 'utf8')).toBe(SOURCE)
 })
 
+test('a picture that was copied between notes and files stays when the first text is deleted', async () => {
+  const documents = [{ name: 'Trip', text: 'The end.' }]
+  const { page } = await startApp({ documents, args: ['sivu://new?title=First&content=Start'] })
+  const notes = page.getByRole('navigation', { name: 'Notes' })
+  const widths = () =>
+    editor(page)
+      .getByRole('img', { name: 'Preview' })
+      .evaluateAll((all: HTMLImageElement[]) =>
+        all.map(({ src, naturalWidth }) => [decodeURIComponent(src).split('/').at(-2), naturalWidth]),
+      )
+  const copyInto = async (place: string, goThere: () => Promise<void>) => {
+    await page.keyboard.press('Control+a')
+    await page.keyboard.press('Control+c')
+    await goThere()
+    await page.keyboard.press('Control+End')
+    await page.keyboard.press('Control+v')
+    await expect.poll(widths).toEqual([[expect.stringMatching(place), 200]])
+  }
+  await editor(page).getByText('Start').click()
+  await pastePicture(page, 'image.png')
+  const [[first]] = (await widths()) as [[string]]
+  await copyInto('^Trip$', async () => {
+    await page.getByRole('link', { name: 'Home' }).click()
+    await page.getByRole('article').click()
+    await editor(page).getByText('The end.').click()
+  })
+  await copyInto(`^(?!${first}|Trip)`, async () => {
+    await page.getByRole('link', { name: 'Notes' }).click()
+    await notes.getByRole('button', { name: 'New Note' }).click()
+  })
+  await notes.getByRole('button', { name: 'Delete' }).last().click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await expect.poll(() => notes.getByRole('button', { name: 'Delete' }).count()).toBe(1)
+  await page.reload()
+  await expect.poll(widths).toEqual([[expect.any(String), 200]])
+})
+
 const README = `<!-- lint off -->
 Sample
 ======

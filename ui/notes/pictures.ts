@@ -13,4 +13,19 @@ export async function storePicture(file: File, noteId: string): Promise<string> 
   return absolutePath
 }
 
+/** Matches the place of a picture. A pasted text may name any other file. */
+const PICTURE_PATH = /^[\\/]note(?:[\\/](?!\.\.?[\\/])[^\\/]+){2}$/
+
+/**
+ * Copies a picture of another text into the folder of the note, and returns its new path. Returns undefined when it is not in
+ * any of the libraries.
+ */
+export async function copyPicture(path: string, noteId: string, libraries: string[]) {
+  if (!PICTURE_PATH.test(path)) return undefined
+  for (const library of libraries) {
+    if (await host.file.pathExist(library + path))
+      return (await host.file.saveNoteImg(library + path, noteId)).absolutePath
+  }
+}
+
 export const isPicture = ({ type }: { type: string }) => type.toLowerCase().startsWith('image/')

@@ -37,6 +37,7 @@ import { QuoteMarks } from './nodes/quote-marks'
 import { QuoteNodeExtension } from './nodes/quote-node'
 import { RawMarkdown } from './nodes/raw-markdown'
 import { TitleHeading } from './nodes/title-heading'
+import { OwnPictures, type OwnPicturesOptions } from './own-pictures'
 import { CaretAfterPictures } from './paste'
 import { TableCell, TableHeader } from './tables/table-cells'
 import { TableGrips, type TableMenu } from './tables/table-grips'
@@ -44,7 +45,7 @@ import { TextTypography } from './typography'
 
 interface EditorParts {
   mode: MarkdownMode
-  pictures: PictureOptions
+  pictures: PictureOptions & OwnPicturesOptions
   commands: SlashCommands
   tableMenu: TableMenu
   onSelectQuote(sourceId: string, fileId: string): void
@@ -97,7 +98,7 @@ const marks: Record<MarkType, Mark> = {
   rawMarkdown: RawMarkdown,
 }
 
-const buildBehaviour = ({ commands, tableMenu }: EditorParts): Extension[] => [
+const buildBehaviour = ({ pictures, commands, tableMenu }: EditorParts): Extension[] => [
   UndoRedo,
   Dropcursor.configure({ color: 'var(--pen)', width: 2 }),
   Gapcursor,
@@ -112,6 +113,7 @@ const buildBehaviour = ({ commands, tableMenu }: EditorParts): Extension[] => [
   SlashCommandExtension.configure({ commands }),
   Selection,
   CaretAfterPictures,
+  OwnPictures.configure(pictures),
   NodeIds,
   Hints,
   CaretBlock,

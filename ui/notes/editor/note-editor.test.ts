@@ -21,12 +21,13 @@ import { adaptForeignMarkup, pasteText } from './paste'
 import { TableMenu } from './tables/table-grips'
 
 let editor: Editor
+const copy = vi.fn(async (_path: string): Promise<string | undefined> => undefined)
 afterEach(() => editor?.destroy())
 
 const edit = (...content: RichTextNode[]) => open('note', content)
 
 function open(mode: MarkdownMode, content: RichTextNode[]) {
-  const pictures = { store: async () => '', addressOf: (path: string) => path, onRemove() {} }
+  const pictures = { store: async () => '', copy, addressOf: (path: string) => path, onRemove() {} }
   const extensions = buildExtensions({
     mode,
     pictures,
@@ -246,6 +247,19 @@ test('text typed after pasting a picture does not replace it', () => {
   editor.view.pasteHTML('<img src="data:image/png;base64,AA==">', new Event('paste') as ClipboardEvent)
   editor.commands.insertContent('x')
   expect(blocks()).toEqual(['titleHeading T', 'image', 'paragraph x'])
+})
+
+test('a picture of another text is copied once, and undo does not bring back the old path', async () => {
+  const path = () => editor.state.doc.child(1).attrs.absolutePath
+  copy.mockImplementation(async (path) => (path.includes('/other/') ? '/note/own/a.png' : undefined))
+  edit(title('T'), paragraph())
+  editor.commands.insertContentAt(3, { type: 'imageUpload', attrs: { absolutePath: '/note/other/a.png' } })
+  editor.commands.insertContentAt(1, 'x')
+  await vi.waitFor(() => expect(path()).toBe('/note/own/a.png'))
+  expect(copy.mock.calls.filter(([path]) => path.includes('/other/'))).toHaveLength(1)
+  editor.commands.undo()
+  editor.commands.redo()
+  expect(path()).toBe('/note/own/a.png')
 })
 
 /** The data of a paste event, by MIME type. */

@@ -7,7 +7,7 @@ import { cn } from '../../common/class-names'
 import { type Stores, useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { openDocument } from '../open-document'
-import { storePicture } from '../pictures'
+import { copyPicture, storePicture } from '../pictures'
 import { RemovedPictures } from '../removed-pictures'
 import type { EditedText } from './edited-text'
 import { buildExtensions } from './extensions'
@@ -74,6 +74,7 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
   const tableMenu = new TableMenu()
   const removed = new RemovedPictures({ dataStore, workspaceStore })
   const store = (file: File) => storePicture(file, text.id)
+  const isOwn = (path: string) => path.split(/[\\/]/).at(-2) === text.id
   const extensions = buildExtensions({
     mode: text.mode,
     commands,
@@ -85,9 +86,13 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
     pictures: {
       store,
       addressOf: (path) => getLocalFileUrl(workspaceStore.getFullPath(workspaceId, path)),
+      async copy(path) {
+        const libraries = workspaceStore.spaceList.map((workspace) => workspace.path)
+        return isOwn(path) ? undefined : copyPicture(path, text.id, libraries)
+      },
       onRemove(path) {
-        // A picture that was pasted from another text belongs to that one, which may be a file that is not open.
-        if (path.split(/[\\/]/).at(-2) === text.id) removed.add(path)
+        // The picture of another text belongs to that one, which may be a file that is not open.
+        if (isOwn(path)) removed.add(path)
       },
     },
   })
