@@ -34,6 +34,11 @@ test('open documents keep their place while other tabs are shown, and are not lo
       element.scrollTo(0, 1500)
     })
   }
+  await tab('One').hover()
+  const name = await tab('One').locator('span').boundingBox()
+  const cross = await tab('One').locator('..').getByRole('button', { name: 'Close tab' }).boundingBox()
+  expect(cross?.x).toBeGreaterThanOrEqual((name?.x ?? 0) + (name?.width ?? 0))
+
   const left = await places()
   expect(left.map(({ top }) => top)).toEqual([1500, 1500])
 
