@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
-import { MemoryRouter, Route, Routes } from 'react-router'
+import { Link, MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '../../dev/test-dom'
 import type { Stores } from '../../common/inject'
@@ -36,6 +36,7 @@ async function open(files: (Partial<LibraryFileRecord> & { fileId: string })[], 
     <KitProvider env="test">
       <StoresProvider value={stores as unknown as Stores}>
         <MemoryRouter initialEntries={[address]}>
+          <Link to="/home">Home</Link>
           <Routes>
             <Route path="/home" element={<HomePage />} />
             <Route path="/home/:folderId" element={<HomePage />} />
@@ -51,6 +52,14 @@ const tabs = () => screen.getAllByRole('tab').map(({ textContent }) => textConte
 
 const HOUR_MS = 3_600_000
 const at = (hours: number) => new Date(hours * HOUR_MS)
+
+test('"Home" leads back from the table to the cards', async () => {
+  await open([{ fileId: 'paper' }])
+  fireEvent.click(screen.getByRole('button', { name: /View All|查看全部/ }))
+  expect(cards()).toEqual([])
+  fireEvent.click(screen.getByRole('link', { name: 'Home' }))
+  expect(cards()).toHaveLength(1)
+})
 
 test('documents and media stand apart, the last read ones first', async () => {
   await open([

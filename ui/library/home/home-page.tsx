@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo, useState } from 'react'
-import { useParams } from 'react-router'
+import { useLocation, useParams } from 'react-router'
 import { useStores } from '../../common/inject'
 import { documentsIn, noFilters } from '../documents'
 import { HomeTable } from '../list'
@@ -20,7 +20,11 @@ export const HomePage = perWorkspace(
       () => documentsIn(originFileData, allFolderList, folderId),
       [originFileData, allFolderList, folderId],
     )
-    const [isList, setList] = useState(false)
+    const { key } = useLocation()
+    /** The key of the visit during which the user has chosen the table. */
+    const [listChosenAt, setListChosenAt] = useState<string>()
+    // "Home" in the sidebar leads back to the actions, which the table hides. Folders have none.
+    const isList = folderId ? listChosenAt !== undefined : listChosenAt === key
     const [filters, setFilters] = useState(noFilters)
     const { isOver, dropProps } = useDocumentDrop(folderId)
     if (dataStore.areFilesUnknown) return null // The window's notice says why; "No documents" would be untrue.
@@ -32,10 +36,14 @@ export const HomePage = perWorkspace(
             folderId={folderId}
             filters={filters}
             onFilters={setFilters}
-            onShowCards={() => setList(false)}
+            onShowCards={() => setListChosenAt(undefined)}
           />
         ) : (
-          <EnhancedHomePage files={files} actions={!folderId && actions} onShowAll={() => setList(true)} />
+          <EnhancedHomePage
+            files={files}
+            actions={!folderId && actions}
+            onShowAll={() => setListChosenAt(key)}
+          />
         )}
       </div>
     )
