@@ -9,7 +9,8 @@ import type { TranslationChoice } from './translation-choice'
 export function SourceField({ choice }: { choice: TranslationChoice }) {
   const { sources, allServices, source, setSource } = choice
   const t = useText()
-  if (allServices && !source) return <NoServiceNotice />
+  const entries = toMenuEntries(sources)
+  if (allServices && !entries.length) return <NoServiceNotice />
   const settingsPage =
     source?.kind === 'plugin' ? { tab: 'aiPlugin', aiPluginId: source.id } : { tab: 'agentService' }
   return (
@@ -18,7 +19,7 @@ export function SourceField({ choice }: { choice: TranslationChoice }) {
         label={t('sivu747', '翻译来源')}
         title={t('sivu746', '选择翻译来源')}
         placeholder={t('sivu746', '选择翻译来源')}
-        services={toMenuEntries(sources)}
+        services={entries}
         selected={source && toMenuChoice(source)}
         onSelect={(picked) => setSource(fromMenuChoice(picked))}
       />

@@ -26,12 +26,14 @@ const manifests = [
   { pluginId: 'PDF2ZH', title: 'PDF plugin', category: 'translation' },
 ]
 
-function showPanel(props: Partial<TranslatePanelProps<unknown>>) {
+function showPanel(props: Partial<TranslatePanelProps<unknown>>, settings = {}) {
   const pluginStore = {
     mainConfig: new Map(manifests.map((one) => [one.pluginId, one])),
     isDisabled: () => false,
   }
-  const stores = { pluginStore, settingStore: new SettingStore(host, hostChannel) } as unknown as Stores
+  const settingStore = new SettingStore(host, hostChannel)
+  Object.assign(settingStore.settings, settings)
+  const stores = { pluginStore, settingStore } as unknown as Stores
   const startTranslate = vi.fn()
   render(
     <KitProvider env="test">
@@ -82,6 +84,14 @@ test('only translation plugins are offered, and one without terminology gets no 
     useGlossary: false,
     glossary: '',
   })
+})
+
+test('without the service of the last translation, another one can be chosen', async () => {
+  const start = showPanel({}, { agentTranslateCached: { serviceId: 'deleted', modelId: 'm' } })
+  await click('button', 'Translation Source')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Translate' }).disabled).toBe(true)
+  await click('menuitem', 'Service my')
+  expect(await start()).toMatchObject({ serviceId: 'my' })
 })
 
 test('deleting a translation spares that of a service whose id begins alike', async () => {
