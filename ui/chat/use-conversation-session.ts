@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { customEvents, useBusEvent } from '../common/events'
 import { host } from '../common/host'
 import { useStores } from '../common/inject'
+import { keepDraft, readDraft } from '../library'
 import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
 import type { ChatDocument, StoredChatScene } from './types'
@@ -17,9 +18,14 @@ interface Panel {
 /** The session of one chat panel, for as long as the panel is mounted. Components that read it must be observers. */
 export function useConversationSession({ scene, file, takesSnippets }: Panel): ConversationSession {
   const stores = useStores()
-  const [session] = useState(
-    () => new ConversationSession(host, stores, new ServiceChoice(host, stores.settingStore), scene),
-  )
+  const draftKey = `question-draft-${scene}`
+  const [session] = useState(() => {
+    const choice = new ServiceChoice(host, stores.settingStore)
+    const session = new ConversationSession(host, stores, choice, scene)
+    session.setInputMessage(readDraft(draftKey))
+    return session
+  })
+  useEffect(() => keepDraft(draftKey, () => session.inputMessage), [session, draftKey])
   useEffect(() => session.choice.connect(), [session])
   useEffect(() => session.connect(), [session])
   useEffect(() => {

@@ -1,6 +1,7 @@
 // The parts of the library that other areas may use. Pages are not exported: the route table loads each on demand.
 
 export * from './documents'
+export { keepDraft, readDraft } from './drafts'
 export * from './folders'
 export * from './import'
 export { followLibraryPauses } from './library-pauses'

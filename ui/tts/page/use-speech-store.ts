@@ -1,6 +1,7 @@
 import { host } from '../../common/host'
 import { type Stores, useStores } from '../../common/inject'
 import { SpeechStore } from '../speech-store'
+import { restoreAndKeepDraft } from '../stored-draft'
 
 let speechStore: SpeechStore | undefined
 
@@ -8,6 +9,9 @@ let speechStore: SpeechStore | undefined
 export const useSpeechStore = (): SpeechStore => openSpeechStore(useStores())
 
 function openSpeechStore(stores: Stores): SpeechStore {
-  speechStore ??= new SpeechStore(host, stores)
+  if (!speechStore) {
+    speechStore = new SpeechStore(host, stores)
+    restoreAndKeepDraft(speechStore)
+  }
   return speechStore
 }

@@ -1,0 +1,34 @@
+// Texts that are written but not sent, and what comes back at the next start.
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startApp } from '../app'
+
+const speech = (page: Page) => page.getByRole('textbox', { name: 'Text to read aloud' })
+const question = (page: Page) => page.getByRole('textbox', { name: 'Enter your question...' })
+
+async function openSpeechPage(page: Page) {
+  await page.getByRole('link', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'Text-to-Speech' }).click()
+}
+const openChat = (page: Page) => page.getByRole('link', { name: 'Chat' }).click()
+
+test('a text for speech and a question are still there after the window was closed', async () => {
+  let app = await startApp()
+  await openSpeechPage(app.page)
+  await speech(app.page).click()
+  await app.page.keyboard.type('The whale sings')
+  await openChat(app.page)
+  await question(app.page).fill('Why does it')
+  await app.page.keyboard.press('End')
+  await app.page.keyboard.type(' sing?')
+  await app.page.close() // The last letters were typed a moment ago.
+  await app.ended
+
+  app = await startApp({ userData: app.userData })
+  await openChat(app.page)
+  await expect.poll(() => question(app.page).inputValue()).toBe('Why does it sing?')
+  await openSpeechPage(app.page)
+  await speech(app.page).getByText('The whale sings').waitFor()
+  await app.page.keyboard.press('Control+z')
+  await speech(app.page).getByText('The whale sings').waitFor()
+})
