@@ -1668,4 +1668,7 @@ export const enLocale = {
   sivu5451:
     'Selected files that are already translated into this language: {{count}}. Your AI service may charge for them again.',
   sivu5452: 'Translated',
+  sivu5453: 'Unsaved changes from earlier are back: {{fields}}',
+  sivu5454: 'Discard',
+  sivu5455: 'Without notes, marks, chats and folders, and cannot be restored in Sivu',
 }

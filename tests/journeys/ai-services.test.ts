@@ -60,6 +60,26 @@ test('a half-filled form keeps its key when Escape closes the settings, until th
   expect(await key.inputValue()).toBe('')
 })
 
+test('a changed key that was left behind is named before it can replace the stored one', async () => {
+  const { page } = await startApp()
+  await enterService(page, { name: 'Whale', key: KEY, url: service.url, models: [{ name: 'plain' }] })
+  const dialog = page.getByRole('dialog', { name: 'Settings' })
+  const key = dialog.getByLabel('API Key', { exact: true })
+  const edit = () => dialog.getByRole('button', { name: /^Whale/ }).click()
+  await edit()
+  await key.fill('half a key')
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await dialog.waitFor({ state: 'hidden' })
+
+  await openServices(page)
+  await edit()
+  const notice = dialog.getByText('Unsaved changes from earlier are back: API Key')
+  await notice.waitFor()
+  await dialog.getByRole('button', { name: 'Discard' }).click()
+  await notice.waitFor({ state: 'hidden' })
+  expect(await key.inputValue()).toBe(KEY)
+})
+
 test('Ollama on another machine answers as soon as its address is known, without a key', async () => {
   const ollama = await startOllama()
   onTestFinished(() => void ollama.stop())

@@ -1,4 +1,4 @@
-import { Button, PasswordInput, Switch, Text, TextInput } from '@mantine/core'
+import { Button, Group, PasswordInput, Switch, Text, TextInput } from '@mantine/core'
 import { type FormEvent, useCallback, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { AgentService, AgentServiceInput } from '../../../bridge/ai'
@@ -7,6 +7,7 @@ import { FormHead, FormRow, FormRows, toast, useInnerPath } from '../../kit'
 import type { SettingPageProps } from '../frame/page-props'
 import { ModelList } from './model-list'
 import {
+  changedFields,
   createServiceForm,
   type FormProblem,
   findProblem,
@@ -39,6 +40,8 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
   const addModelButton = useRef<HTMLButtonElement>(null)
   const key = service?.id ?? ''
   const [form, setForm] = useState(() => unsavedForms.get(key) ?? createServiceForm(service))
+  /** Named above the form. A changed key looks like the stored one, and would replace it unseen. */
+  const [restored, setRestored] = useState(() => (service ? changedFields(form, service) : []))
   const [problem, setProblem] = useState<FormProblem>()
   const [areModelsFolded, setModelsFolded] = useState(false)
   /** Most services need nothing but a key. */
@@ -54,6 +57,12 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
     const changed = { ...form, ...changes }
     setForm(changed)
     unsavedForms.set(key, changed)
+    setProblem(undefined)
+  }
+  const discard = () => {
+    unsavedForms.delete(key)
+    setForm(createServiceForm(service))
+    setRestored([])
     setProblem(undefined)
   }
   const send = async (record: AgentServiceInput) => {
@@ -91,6 +100,18 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
           ? t('sivu1116', '配置服务字段并管理模型列表。')
           : t('sivu1115', '添加自定义 AI 服务并配置模型列表。')}
       </Text>
+      {restored.length > 0 && (
+        <Group role="status" gap={8} mb={16}>
+          <Text size="sm" fw={500}>
+            {t('sivu5453', '已恢复之前未保存的更改：{{fields}}', {
+              fields: restored.map((label) => t(...label)).join(' · '),
+            })}
+          </Text>
+          <Button size="xs" onClick={discard}>
+            {t('sivu5454', '放弃')}
+          </Button>
+        </Group>
+      )}
       <FormRows>
         <FormRow label={t('sivu1117', '服务名称')} htmlFor={`${id}-name`} isRequired>
           <TextInput

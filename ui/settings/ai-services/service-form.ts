@@ -1,5 +1,6 @@
 // The form of a service: its initial values, its checks, and the record that is made from it.
 
+import { isEqual } from 'es-toolkit'
 import { textOf } from '../../../base/values'
 import type { AgentService, AgentServiceInput, AgentServiceModel } from '../../../bridge/ai'
 import type { TextPair } from '../../common/texts'
@@ -38,6 +39,20 @@ export const createServiceForm = (service?: AgentService): ServiceForm =>
         models: service.models.map((model) => ({ ...normalizeModel(model), name: model.id })),
       }
     : emptyServiceForm
+
+const FIELD_LABELS: [keyof ServiceForm, TextPair][] = [
+  ['name', ['sivu1117', '服务名称']],
+  ['apiKey', ['sivu1961', 'API Key']],
+  ['needApiKey', ['sivu2342', '此服务需要密钥']],
+  ['sdkBaseURL', ['sivu1962', 'API 请求地址']],
+  ['models', ['sivu1124', '模型管理']],
+]
+
+/** Returns the labels of the fields in which the form differs from the stored service. */
+export function changedFields(form: ServiceForm, service: AgentService): TextPair[] {
+  const stored = createServiceForm(service)
+  return FIELD_LABELS.flatMap(([field, label]) => (isEqual(form[field], stored[field]) ? [] : [label]))
+}
 
 /** Changes the name. A new service also gets its id from the name. */
 export const withName = (form: ServiceForm, name: string, service?: AgentService): ServiceForm => ({

@@ -67,7 +67,13 @@ export const SettingBackup = observer(function SettingBackup() {
               <Radio
                 value="files"
                 label={t('sivu985', '只备份文件')}
-                description={t('sivu986', '只备份文件，支持自动备份')}
+                description={
+                  <>
+                    {t('sivu986', '只备份文件，支持自动备份')}
+                    <br />
+                    {t('sivu5455', '不含笔记、标注、对话和文件夹，也无法在 Sivu 中恢复')}
+                  </>
+                }
               />
               <Radio
                 value="all"
