@@ -31,7 +31,7 @@ export const charactersOfBitmapFonts = (toTable) => [
   [
     '    this.extractWidths(dict, descriptor, newProperties);\n',
     `    this.extractWidths(dict, descriptor, newProperties);
-    const texFont = isType3Font && !newProperties.hasIncludedToUnicodeMap && readBitmapFont(dict);
+    const texFont = isType3Font && readBitmapFont(dict, newProperties);
     if (texFont) {
       fontName = Name.get(texFont.name);
       newProperties.toUnicode.amend(${toTable('texFont.characters')});

@@ -20,28 +20,40 @@ const SLANTED = {
   t: '35 0 8 -1 34 56',
 }
 
+const NO_TABLE = { toUnicode: { length: 0, get: () => undefined } }
+
 test.each([
   ['bitmaps', 'q 670 0 0 760 0 0 cm BI', 'MSBM10'],
   ['outlines, whose sizes are alike by chance', '84 0 m 84 760 l', undefined],
 ])('reads a font of %s', (_, drawing, name) => {
-  expect(readBitmapFont(fontOf(BOXES, 0.001, drawing))?.name).toBe(name)
+  expect(readBitmapFont(fontOf(BOXES, 0.001, drawing), NO_TABLE)?.name).toBe(name)
 })
 
 test.each([
   ['upright', UPRIGHT, 'CMR10'],
   ['slanted', SLANTED, 'CMSL10'],
 ])('tells %s letters by the place of their ink', (_, boxes, name) => {
-  expect(readBitmapFont(fontOf(boxes, 1))?.name).toBe(name)
+  expect(readBitmapFont(fontOf(boxes, 1), NO_TABLE)?.name).toBe(name)
 })
 
-function fontOf(boxes: Record<string, string>, scale: number, drawing = '') {
+test.each([
+  ['repeats the codes', [...'kTM'], { k: 'k', T: 'T' }, 'MSBM10'],
+  ['takes numbers for the names of characters', ['CZ', 'CC', 'C5'], { T: '\r' }, 'MSBM10'],
+  ['tells other characters', [...'kTM'], { k: 'к', T: 'T' }, undefined],
+])('reads a font with a table that %s', (_, names, table: Record<string, string>, name) => {
+  const toUnicode = { length: 256, get: (code: number) => table[String.fromCharCode(code)] }
+  const properties = { hasIncludedToUnicodeMap: true, toUnicode }
+  expect(readBitmapFont(fontOf(BOXES, 0.001, '', names), properties)?.name).toBe(name)
+})
+
+function fontOf(boxes: Record<string, string>, scale: number, drawing = '', names = Object.keys(boxes)) {
   const glyphs = new Map(
-    Object.entries(boxes).map(([letter, box]) => {
+    Object.values(boxes).map((box, at) => {
       const bytes = new TextEncoder().encode(`${box} d1\n${drawing}`)
-      return [letter, { getBytes: () => bytes, reset: () => {} }]
+      return [names[at], { getBytes: () => bytes, reset: () => {} }]
     }),
   )
-  const differences = [...glyphs.keys()].flatMap((letter) => [letter.charCodeAt(0), { name: letter }])
+  const differences = Object.keys(boxes).flatMap((letter, at) => [letter.charCodeAt(0), { name: names[at] }])
   const entries: Record<string, unknown> = {
     Encoding: { getArray: () => differences },
     CharProcs: glyphs,

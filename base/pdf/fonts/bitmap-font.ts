@@ -10,7 +10,15 @@ interface Stream {
   reset(): void
 }
 
+interface Properties {
+  hasIncludedToUnicodeMap?: boolean
+  toUnicode: { length: number; get(code: number): string | undefined }
+}
+
 const MAX_HEAD_BYTES = 100
+const CODES_COUNT = 256
+/** Ghostscript's name for the character of code 0, which no name in a PDF can hold. */
+const ZERO_NAME = 'BnZr'
 
 /**
  * The first operator of a glyph gives its width, a zero, and the box of its ink. An outline may follow, as in the figures
@@ -25,9 +33,10 @@ const MIN_SLANTED_SHIFT = 0.045
 const MIN_SLANTED_GLYPHS = 3
 
 /** Returns undefined for other fonts, and when it isn't sure which one it is. */
-export function readBitmapFont(font: Dictionary): TexFont | undefined {
+export function readBitmapFont(font: Dictionary, properties: Properties): TexFont | undefined {
   const names = readGlyphNames(font)
   if (!names.size || [...names].some(([code, name]) => !isNumber(name, code))) return undefined
+  if (properties.hasIncludedToUnicodeMap && !hasEmptyTable(properties, names)) return undefined
   const outlines = font.get('CharProcs') as Partial<Dictionary> | undefined
   const sizes = new Map<number, GlyphSize>()
   const shifts: number[] = []
@@ -57,9 +66,22 @@ function readFontSize(font: Dictionary): number | undefined {
 /** Programs that make PDFs from TeX's output name each glyph after its code, in one of these ways. */
 const isNumber = (name: string, code: number) =>
   name === `a${code}` ||
-  name === String.fromCharCode(code) ||
-  name === (code + 360).toString(36).toUpperCase() ||
+  name === (code ? String.fromCharCode(code) : ZERO_NAME) ||
+  name === shortNumber(code) ||
   name.replace('#', 'x') === `x${code.toString(16).toUpperCase().padStart(2, '0')}`
+
+const shortNumber = (code: number) => (code + 360).toString(36).toUpperCase()
+
+/**
+ * Ghostscript adds a table of characters that repeats the codes, or takes short numbers for the names of characters: "AE",
+ * "CR". The engine can't change a table for all of Unicode.
+ */
+const hasEmptyTable = ({ toUnicode }: Properties, names: ReadonlyMap<number, string>) =>
+  toUnicode.length <= CODES_COUNT &&
+  [...names].every(
+    ([code, name]) =>
+      name === shortNumber(code) || [undefined, String.fromCharCode(code)].includes(toUnicode.get(code)),
+  )
 
 function readGlyph(glyph: Partial<Stream> | undefined): { size: GlyphSize; shift: number } | undefined {
   const [, width = 0, left = 0, bottom = 0, right = 0, top = 0] =
