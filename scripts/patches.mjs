@@ -79,6 +79,20 @@ export const sizesOfBitmapFonts = [
   ],
 ]
 
+/** After a damaged figure, the PDF engine moves the rest of the page, because it doesn't end the figure. */
+export const endOfDamagedFigures = [
+  [
+    '      initialState,\n      prevRefs: seenRefs\n    });\n',
+    `      initialState,
+      prevRefs: seenRefs
+    }).catch(reason => {
+      if (!this.options.ignoreErrors) throw reason;
+      warn(\`getOperatorList - ignoring form: "\${reason}".\`);
+    });
+`,
+  ],
+]
+
 /**
  * The PDF engine orders each piece of a line with Arabic or Hebrew by itself, but not the pieces of the line. This patch
  * returns the pieces as they lie on the page, and the host orders the lines.
@@ -107,6 +121,7 @@ const importInto = (place, name, module) => [
 
 const patches = [
   ...lettersFromFont,
+  ...endOfDamagedFigures,
   ...unorderedText,
   importInto('ToUnicodeMap', 'readBitmapFont', 'bitmap-font'),
   ...charactersOfBitmapFonts(toHostTable),

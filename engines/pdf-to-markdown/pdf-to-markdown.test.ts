@@ -265,6 +265,11 @@ describe('scans', () => {
     }
     await expect(engine.call('convert', options)).rejects.toThrow('(pages: 2–4, 7)')
   })
+
+  test('a formula that crosses the edge of the page becomes a picture', async () => {
+    const formula = textAt(250, 4, 'a + b = g', 'Symbol')
+    expect((await convertPages(formula + textAt(72, 200, 'Songs of whales'))).markdown).toMatch(/^!\[\]/)
+  })
 })
 
 describe('the job', () => {

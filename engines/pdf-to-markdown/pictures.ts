@@ -58,7 +58,10 @@ function inkOf(formula: Block, { blocks }: AnalyzedPage, { canvas, scale }: Page
     formula.bottom + reach,
     ...others.filter(({ top }) => top > formula.top).map(({ top }) => top - MARGIN_PT),
   )
+  // A formula may cross the edge of the page, where the canvas has no pixels to read.
   const hasInk = (y: number) =>
+    y >= 0 &&
+    y * scale < canvas.height &&
     canvas
       .getContext('2d')
       .getImageData(

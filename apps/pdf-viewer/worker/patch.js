@@ -9,6 +9,7 @@ import {
   charactersOfBitmapFonts,
   charactersOfSymbolFonts,
   charactersOfVariants,
+  endOfDamagedFigures,
   lettersFromFont,
   replaceOnce,
   sizesOfBitmapFonts,
@@ -116,6 +117,7 @@ export function patchWorker(source) {
     [
       ...replacements,
       ...lettersFromFont,
+      ...endOfDamagedFigures,
       ...charactersOfBitmapFonts(toTable),
       ...charactersOfSymbolFonts('const font =', toTable),
       ...sizesOfBitmapFonts,

@@ -487,3 +487,9 @@ test('a caption of one line beside wrapped text is no part of it', async () => {
     'caption: Figure 1. The songs of whales',
   ])
 })
+
+test('a damaged figure does not move the text behind it', async () => {
+  const content = `q 1 0 0 1 100 0 cm /Form Do Q ${textAt(72, 200, prose(3))}`
+  const [block] = await analyze({ content, form: 'x\x9c\xff\xff', formFilter: 'FlateDecode' })
+  expect(block?.left).toBeCloseTo(72)
+})

@@ -1,4 +1,4 @@
-import { PDFDocument } from '@cantoo/pdf-lib'
+import { PDFDocument, PDFRawStream } from '@cantoo/pdf-lib'
 import { expect, test } from 'vitest'
 import { IDENTITY } from '../../common/pages/content/operators'
 import type { DrawnGlyph, TextRun } from '../../common/pages/model'
@@ -7,6 +7,7 @@ import { TextRemover } from './text-remover'
 /** Removes the letter x from a stream that shows "axb" once, at the origin. */
 async function withoutX(content: string) {
   const { context } = await PDFDocument.create()
+  const damaged = PDFRawStream.of(context.obj({ Subtype: 'Form', Filter: 'FlateDecode' }), new Uint8Array(9))
   const run = { origin: [0, 0], parts: [] } as unknown as TextRun
   const glyphs = [...'axb'].map(
     (text): DrawnGlyph => ({
@@ -20,7 +21,10 @@ async function withoutX(content: string) {
   )
   run.parts = glyphs
   const remover = new TextRemover(context, { runs: [run], glyphs: new Set(glyphs.slice(1, 2)), rules: [] })
-  return remover.rewritePage(context.flateStream(content), context.obj({})).replace(/\s+/g, ' ').trim()
+  return remover
+    .rewritePage(context.flateStream(content), context.obj({ XObject: { Fm: damaged } }))
+    .replace(/\s+/g, ' ')
+    .trim()
 }
 
 test.each([
@@ -33,6 +37,7 @@ test.each([
     'q 1 0 0 1 9 9 cm (a (Q) \\) b) Tj Q [<61> -500 <62>] TJ',
   ],
   ['an inline image', 'BI /W 1 ID (Tj EI (axb) Tj', 'BI /W 1 ID (Tj EI [<61> -500 <62>] TJ'],
+  ['a damaged figure', '/Fm Do (axb) Tj', '/Fm Do [<61> -500 <62>] TJ'],
   ['unbalanced states', 'Q q', 'q Q'],
 ])('rewrites a stream with %s', async (_, content, expected) => {
   expect(await withoutX(content)).toBe(expected)

@@ -125,7 +125,8 @@ export class TextRemover {
     const ownMatrix = form.dict.lookupMaybe(PDFName.of('Matrix'), PDFArray)
     const numbers = IDENTITY.map((value, at) => ownMatrix?.lookupMaybe(at, PDFNumber)?.asNumber() ?? value)
     const ownResources = form.dict.lookupMaybe(PDFName.of('Resources'), PDFDict) ?? resources
-    const content = decodeContent(form)
+    const content = decodeForm(form)
+    if (content === undefined) return undefined
     const matrix = transform(state.matrix, numbers as Matrix)
     const rewritten = this.#rewrite(content, ownResources, { ...state, matrix }, depth + 1)
     if (rewritten === content) return undefined
@@ -175,5 +176,14 @@ export class TextRemover {
         return run
       }
     }
+  }
+}
+
+/** Returns undefined for a damaged figure, which stays as it is. */
+function decodeForm(form: PDFRawStream): string | undefined {
+  try {
+    return decodeContent(form)
+  } catch {
+    return undefined
   }
 }

@@ -20,6 +20,8 @@ export interface TestPage {
   content: string
   /** What "/Form Do" draws. */
   form?: string
+  /** How the form claims to be compressed. */
+  formFilter?: string
   /** Further entries of the page, like `Rotate`. */
   entries?: Record<string, number | number[]>
 }
@@ -61,9 +63,19 @@ export async function makePdf(
     Font.set(PDFName.of(name), context.register(font))
   }
   for (const page of pages) {
-    const { content, form = '', entries }: TestPage = typeof page === 'string' ? { content: page } : page
+    const {
+      content,
+      form = '',
+      formFilter,
+      entries,
+    }: TestPage = typeof page === 'string' ? { content: page } : page
     const Form = context.register(
-      context.stream(form, { Subtype: 'Form', BBox: [0, 0, 612, 792], Resources: { Font } }),
+      context.stream(form, {
+        Subtype: 'Form',
+        BBox: [0, 0, 612, 792],
+        Resources: { Font },
+        Filter: formFilter,
+      }),
     )
     const all = {
       ...entries,
