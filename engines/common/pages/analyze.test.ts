@@ -291,6 +291,22 @@ test('the text of a box is text, also with a title bar, bullets and a shadow', a
   ])
 })
 
+test.each([
+  [
+    'crosses',
+    (x: number, y: number) => `${x} ${y} m ${x + 4} ${y} l ${x + 2} ${y - 2} m ${x + 2} ${y + 2} l S\n`,
+  ],
+  ['steps', (x: number, y: number) => `${x} ${y} m ${x + 4} ${y} l ${x + 4} ${y + 4} l S\n`],
+])('a framed chart of %s is a figure with its numbers', async (_, drawMark) => {
+  const marks = range(40).map((at) => drawMark(160 + at * 6, 430 + at * 3))
+  const numbers = textAt(130, 360, '10') + textAt(130, 260, '20')
+  const content = `150 420 260 140 re S\n${marks.join('')}${numbers}`
+  expect(await blocksOf(textAt(72, 200, prose(3)) + content)).toEqual([
+    `paragraph: ${prose(3).join(' ')}`,
+    'figure: 20 10',
+  ])
+})
+
 test('boxes that arrows join are a figure with their labels', async () => {
   const boxes = [80, 260, 440].map(
     (x, at) => panelAt(x, 240, x + 80, 30) + textAt(x + 20, 258, `Whale ${at}`),

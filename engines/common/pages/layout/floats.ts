@@ -40,6 +40,7 @@ const MAX_PROSE_COVER = 0.22
 const MAX_EDGE_DISTANCE_PT = 1
 const MAX_FRAME_THICKNESS_PT = 6
 const MIN_FRAME_WIDTH_EM = 10
+const MAX_BULLET_GAP_EM = 1.5
 /** The share of the page's width or height that only bars and backgrounds take. */
 const MIN_BAR_SHARE = 0.9
 /** The title is larger than all text below the letterhead. */
@@ -89,7 +90,7 @@ export function findFloats(
     const hasCaption = captions.some(
       (caption) => caption.top > cluster.bottom && areNear(cluster, caption, bodySize * 2),
     )
-    const isDrawn = cluster.shapes.length > 5 && !isFrame(cluster, bodySize)
+    const isDrawn = cluster.shapes.length > 5 && !isFrame(cluster, rest, bodySize)
     if ((isDrawn || hasCaption) && !holdsAny(cluster, text)) add('figure', withTextOfForms(cluster, rest))
   }
   const letterhead = remove(floats, isLetterhead).flatMap(({ segments }) => segments)
@@ -149,16 +150,17 @@ const isAtEdge = ({ left, top, right, bottom }: Box, { width, height }: Frame) =
 
 /**
  * Tells whether a cluster is the frame of some text: it has nothing but edges, bullets, and what goes from one side to the
- * other, like a title bar.
+ * other, like a title bar. The marks and steps of a chart are as small as bullets, but stand apart from words.
  */
-const isFrame = (cluster: Cluster, bodySize: number) =>
+const isFrame = (cluster: Cluster, segments: readonly Segment[], bodySize: number) =>
   widthOf(cluster) > bodySize * MIN_FRAME_WIDTH_EM &&
   cluster.shapes.every(
     (shape) =>
       widthOf(shape) > widthOf(cluster) * 0.95 ||
-      Math.max(widthOf(shape), heightOf(shape)) < bodySize * 0.6 ||
       shape.right < cluster.left + MAX_FRAME_THICKNESS_PT ||
-      shape.left > cluster.right - MAX_FRAME_THICKNESS_PT,
+      shape.left > cluster.right - MAX_FRAME_THICKNESS_PT ||
+      (Math.max(widthOf(shape), heightOf(shape)) < bodySize * 0.6 &&
+        segments.some((segment) => areNear(segment, shape, bodySize * MAX_BULLET_GAP_EM))),
   )
 
 const holdsAny = (box: Box, segments: readonly Segment[]) => segments.some((one) => holdsCenterOf(box, one))
