@@ -5,6 +5,7 @@ import { isRecord } from '../../../base/values'
 import { inSlices } from '../../host'
 import { digestOf, keyedRecords, MACHINE_FIELDS } from '../sync/merge/digests'
 import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
+import { mergeOrder } from '../sync/merge/merge-keyed'
 import { createStrategy, type MergeStrategy } from '../sync/merge/strategies'
 
 /** Each version is parsed JSON, or undefined for a missing file. */
@@ -68,33 +69,16 @@ async function mergeLists(
 
 type Records = Map<string, unknown>
 
-/**
- * Keeps the order of the side that has changed it. Records that only the other side has follow the same neighbour as
- * there.
- */
+/** Keeps the order of the side that has changed it. */
 function keysInOrder(before: Records, ours: Records, theirs: Records): string[] {
   const isOrderKept = isEqual([...before.keys()], [...ours.keys()])
-  const [leading, following] = isOrderKept ? [theirs, ours] : [ours, theirs]
-  const insertions = new Map<string | undefined, string[]>()
-  let neighbour: string | undefined
-  for (const id of following.keys()) {
-    const inserted = insertions.get(neighbour)
-    if (leading.has(id)) neighbour = id
-    else if (inserted) inserted.push(id)
-    else insertions.set(neighbour, [id])
-  }
-  return [undefined, ...leading.keys()].flatMap((id) => [
-    ...(id === undefined ? [] : [id]),
-    ...(insertions.get(id) ?? []),
-  ])
+  return isOrderKept ? mergeOrder(theirs.keys(), ours.keys()) : mergeOrder(ours.keys(), theirs.keys())
 }
 
 function mergeValues({ base, own, disk }: Versions, strategy: MergeStrategy, lost: unknown[]): unknown {
   if (isSame(own, disk) || isSame(disk, base)) return own
   if (isSame(own, base)) return disk
-  const kept = strategy.resolve(own, disk)
-  lost.push(kept === own ? disk : own)
-  return kept
+  return strategy.resolve(own, disk, base, lost)
 }
 
 function mergeFields(versions: Versions, strategy: MergeStrategy, lost: unknown[]): unknown {

@@ -113,6 +113,28 @@ test('of a note that was written on both sides the newer one stays, and the othe
   expect(stored(join(REPLACED_FOLDER, time, 'noteData.json'))).toEqual([note('n', 'Here', 2)])
 })
 
+const textOf = (...paragraphs: string[]) => ({
+  type: 'doc',
+  content: paragraphs.map((text) => ({ type: 'paragraph', content: [{ type: 'text', text }] })),
+})
+
+test('what two people write in different paragraphs of one note stays, and both windows get a newer version', async () => {
+  const changes = watchChanges()
+  const written = (time: number, ...paragraphs: string[]) => ({
+    ...note('n', paragraphs[0] ?? '', time),
+    content: textOf(...paragraphs),
+  })
+  storeElsewhere('noteData.json', [written(1, 'Title', 'a', 'b')])
+  await ask('file.getNoteData')
+  storeElsewhere('noteData.json', [{ ...written(3, 'Title', 'a', 'there'), quotes: [{ id: 'there' }] }])
+  await ask('file.updateNoteData', [{ ...written(2, 'New title', 'here', 'b'), quotes: [{ id: 'here' }] }])
+  expect(stored('noteData.json')).toEqual([
+    { ...written(4, 'New title', 'here', 'there'), quotes: [{ id: 'here' }, { id: 'there' }] },
+  ])
+  expect(changes).toEqual([place.library])
+  expect(readdirSync(place.library)).toEqual(['noteData.json'])
+})
+
 const keptAside = () =>
   readdirSync(join(place.library, REPLACED_FOLDER), { recursive: true, encoding: 'utf8' })
     .filter((path) => path.endsWith('.json'))
@@ -140,6 +162,18 @@ test('a text that somebody else has written meanwhile is kept aside, even if it 
   await save('Typed after that')
   expect(stored(TEXT)).toEqual(text('Typed after that'))
   expect(keptAside()).toEqual([[text('There')], [text('There again')]])
+})
+
+test('what two people write in different paragraphs of one text file stays', async () => {
+  const save = (contents: unknown) =>
+    ask('file.saveFileData', '/md/a/a.md', { fileName: 'content', contents })
+  mkdirSync(join(place.library, 'md/a'), { recursive: true })
+  await save(textOf('a', 'b'))
+  await ask('file.readFileData', '/md/a/a.md', 'content', undefined, true)
+  writeFileSync(join(place.library, TEXT), JSON.stringify(textOf('a', 'there')))
+  await save(textOf('here', 'b'))
+  expect(stored(TEXT)).toEqual(textOf('here', 'there'))
+  expect(readdirSync(place.library)).toEqual(['md'])
 })
 
 test('a list that was changed before the last read is merged with what was read', async () => {

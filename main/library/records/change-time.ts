@@ -1,6 +1,6 @@
 import { isRecord } from '../../../base/values'
 
-const TIME_FIELDS = ['dateModified', 'updateTime', 'updatedAt', 'dateCreated']
+export const TIME_FIELDS = ['dateModified', 'updateTime', 'updatedAt', 'dateCreated']
 
 /** Returns when a record was last changed, in milliseconds, or 0 when it has no time. Records hold texts or numbers. */
 export function changeTimeOf(record: unknown): number {

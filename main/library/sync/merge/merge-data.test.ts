@@ -9,6 +9,13 @@ const day = (number: number) => `2024-01-0${number}T08:00:00Z`
 const mark = (text: string, date: number, more: object) => [
   { id: 'm', text, dateModified: day(date), ...more },
 ]
+const chat = (name: string, date: number, chatMessages: unknown[]) => ({
+  chatId: 'c',
+  name,
+  updateTime: day(date),
+  chatMessages,
+})
+const message = (messageId: string, more = {}) => ({ messageId, ...more })
 const [here, there] = [
   { id: 1, side: 'here' },
   { id: 1, side: 'there' },
@@ -75,12 +82,25 @@ test.each<[string, string, ConflictStrategy, unknown, unknown, unknown]>([
     { updatedAt: 10 },
   ],
   [
-    'the newer chat wins',
+    'a chat keeps the messages of both, and the answer that was complete',
     'a.pdf.conversations.json',
     'newer',
-    [{ chatId: 'c', updateTime: day(1) }],
-    [{ chatId: 'c', updateTime: day(2) }],
-    [{ chatId: 'c', updateTime: day(2) }],
+    [chat('Here', 1, [message('asked'), message('answered'), message('asked here')])],
+    [
+      chat('There', 2, [
+        message('asked'),
+        message('answered', { isUnfinished: true }),
+        message('asked there'),
+      ]),
+    ],
+    [
+      chat('There', 2, [
+        message('asked'),
+        message('answered'),
+        message('asked there'),
+        message('asked here'),
+      ]),
+    ],
   ],
   [
     'an annotation keeps the comments and tags of both',

@@ -1,54 +1,133 @@
 // Decides about records that both sides have changed or that the ledger doesn't know.
-import { unionBy } from 'es-toolkit'
+import { isEqual, unionBy } from 'es-toolkit'
 import { isRecord, listOf } from '../../../../base/values'
 import type { ConflictStrategy } from '../../../../bridge/records'
-import { changeTimeOf } from '../../records/change-time'
-import { digestOf } from './digests'
+import { changeTimeOf, TIME_FIELDS } from '../../records/change-time'
+import { digestOf, keyedRecords, MACHINE_FIELDS } from './digests'
 import { isPair } from './layout'
+import { mergeKeyed } from './merge-keyed'
+import { isText, mergeTexts } from './merge-texts'
 
 export interface MergeStrategy {
   /** Whether the server's order of a list and its values of settings are preferred. */
   remoteLeads: boolean
-  resolve(local: unknown, remote: unknown): unknown
+  /**
+   * `base` is the version from which both descend, if it is known. A version of which something is left out is added to
+   * `lost`.
+   */
+  resolve(local: unknown, remote: unknown, base?: unknown, lost?: unknown[]): unknown
 }
 
-const LocalMergeStrategy: MergeStrategy = { remoteLeads: false, resolve: (local) => local }
+const isRemotePreferred: Record<ConflictStrategy, (local: unknown, remote: unknown) => boolean> = {
+  local: () => false,
+  remote: () => true,
+  newer: (local, remote) => timeOf(remote) > timeOf(local),
+}
 
-const RemoteMergeStrategy: MergeStrategy = { remoteLeads: true, resolve: (_local, remote) => remote }
-
-const NewerMergeStrategy: MergeStrategy = { remoteLeads: false, resolve: newerOf }
-
-/** The rule chooses one of two versions of an annotation. The comments and tags of both are kept. */
-const annotationMergeStrategy = (rule: MergeStrategy): MergeStrategy => ({
-  remoteLeads: false,
-  resolve(local, remote) {
-    const body = rule.resolve(local, remote)
-    if (!isRecord(local) || !isRecord(remote) || !isRecord(body)) return body
-    const comments = mergeComments(listOf(local.comments), listOf(remote.comments))
-    return { ...body, comments, tags: union(listOf(local.tags), listOf(remote.tags)) }
+/** `contentName` tells which values consist of parts, of which those of both versions are kept. */
+export const createStrategy = (rule: ConflictStrategy, contentName = ''): MergeStrategy => ({
+  remoteLeads: rule === 'remote',
+  resolve(local, remote, base, lost) {
+    const isRemote = isRemotePreferred[rule](local, remote)
+    let isComplete = true
+    const choose: Choose = (here, there) => {
+      isComplete = false
+      return isRemote ? there : here
+    }
+    const parts = partsOfRecords[contentName]
+    const versions = { local, remote, base }
+    const merged = parts ? mergeRecords(versions, choose, parts, isRemote) : mergeText(versions, choose)
+    if (!isComplete) lost?.push(isRemote ? local : remote)
+    return merged
   },
 })
 
-export function createStrategy(rule: ConflictStrategy, contentName?: string): MergeStrategy {
-  const strategy = { local: LocalMergeStrategy, remote: RemoteMergeStrategy, newer: NewerMergeStrategy }[rule]
-  return contentName === 'annotations.json' ? annotationMergeStrategy(strategy) : strategy
+interface Versions {
+  local: unknown
+  remote: unknown
+  base: unknown
+}
+
+/** Returns one of two versions by the rule. Something of the other one is then lost. */
+type Choose = <T>(local: T, remote: T) => T
+
+type Merge = (versions: Versions, choose: Choose) => unknown
+
+/** A text is merged by paragraphs if the version is known from which both descend. */
+const mergeText: Merge = ({ local, remote, base }, choose) =>
+  isText(local) && isText(remote) && isText(base)
+    ? mergeTexts({ base, local, remote }, choose)
+    : choose(local, remote)
+
+const mergeUnion: Merge = ({ local, remote }) => union(listOf(local), listOf(remote))
+
+const mergeMessages: Merge = ({ base, local, remote }, choose) => {
+  const byId = (messages: unknown) => new Map(keyedRecords(listOf(messages), 'messageId'))
+  return mergeKeyed<unknown>(
+    { base: byId(base), local: byId(local), remote: byId(remote) },
+    {
+      isSame: isEqual,
+      resolve(here, there) {
+        if (isUnfinished(here) === isUnfinished(there)) return [choose(here, there)]
+        return [isUnfinished(here) ? there : here]
+      },
+    },
+  )
+}
+
+/** Such an answer was stored while more of it was expected. */
+const isUnfinished = (message: unknown) => isRecord(message) && Boolean(message.isUnfinished)
+
+const mergeComments: Merge = ({ local, remote }) => {
+  const idOf = (comment: unknown) => (isRecord(comment) ? comment.id : undefined) ?? digestOf(comment)
+  const merged = [...listOf(local)]
+  for (const comment of listOf(remote)) {
+    const index = merged.findIndex((known) => idOf(known) === idOf(comment))
+    if (index === -1) merged.push(comment)
+    else if (timeOf(comment) > timeOf(merged[index])) merged[index] = comment
+  }
+  return merged
+}
+
+/** The fields that consist of parts, in the records of each list. */
+const partsOfRecords: Readonly<Record<string, Readonly<Record<string, Merge>>>> = {
+  'annotations.json': {
+    comments: mergeComments,
+    tags: mergeUnion,
+    image: () => undefined, // It is drawn again.
+  },
+  'conversations.json': { chatMessages: mergeMessages },
+  'chatList.json': { chatMessages: mergeMessages },
+  'noteData.json': { content: mergeText, quotes: mergeUnion },
+}
+
+/** Merges field by field if the common version is known. Otherwise all fields but those with parts are of one side. */
+function mergeRecords(
+  { local, remote, base }: Versions,
+  choose: Choose,
+  parts: Readonly<Record<string, Merge>>,
+  isRemote: boolean,
+): unknown {
+  if (!isRecord(local) || !isRecord(remote)) return choose(local, remote)
+  const known = isRecord(base) ? base : undefined
+  const mergeField = (field: string) => {
+    const versions = { local: local[field], remote: remote[field], base: known?.[field] }
+    if (MACHINE_FIELDS.includes(field) || isEqual(versions.local, versions.remote)) return versions.local
+    if (known && isEqual(versions.remote, versions.base)) return versions.local
+    if (known && isEqual(versions.local, versions.base)) return versions.remote
+    if (TIME_FIELDS.includes(field)) return isRemote ? versions.remote : versions.local
+    return parts[field] ? parts[field](versions, choose) : choose(versions.local, versions.remote)
+  }
+  const fields = Object.keys({ ...local, ...remote }).map((field) => [field, mergeField(field)])
+  const merged = Object.fromEntries(fields.filter(([, value]) => value !== undefined))
+  const chosen = isRemote ? remote : local
+  if (isEqual(merged, chosen)) return chosen
+  // Windows that show a note look at its time to learn whether it has changed.
+  const isTimed = typeof merged.updateTime === 'number'
+  return isTimed ? { ...merged, updateTime: Math.max(changeTimeOf(local), changeTimeOf(remote)) + 1 } : merged
 }
 
 /** Returns the local entries, followed by the remote ones whose content is not among them. */
 export const union = (local: unknown[], remote: unknown[]): unknown[] => unionBy(local, remote, digestOf)
 
-function newerOf(local: unknown, remote: unknown): unknown {
-  const timeOf = (entry: unknown) => changeTimeOf(isPair(entry) ? entry[1] : entry)
-  return timeOf(remote) > timeOf(local) ? remote : local
-}
-
-function mergeComments(local: unknown[], remote: unknown[]): unknown[] {
-  const idOf = (comment: unknown) => (isRecord(comment) ? comment.id : undefined) ?? digestOf(comment)
-  const merged = [...local]
-  for (const comment of remote) {
-    const index = merged.findIndex((known) => idOf(known) === idOf(comment))
-    if (index === -1) merged.push(comment)
-    else merged[index] = newerOf(merged[index], comment)
-  }
-  return merged
-}
+const timeOf = (entry: unknown) => changeTimeOf(isPair(entry) ? entry[1] : entry)

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import { mergeTexts, type TextNode } from './merge-texts'
+
+/** Each line is a paragraph, or an item of a list when it begins with "-". A cell of the table ends with "|". */
+function parse(text: string): TextNode {
+  const paragraph = (words: string) => ({
+    type: 'paragraph',
+    ...(words && { content: [{ type: 'text', text: words }] }),
+  })
+  const content: TextNode[] = []
+  for (const line of text.split('\n')) {
+    const isItem = line.startsWith('-')
+    const isRow = line.endsWith('|')
+    if (!isItem && !isRow) content.push(paragraph(line))
+    else {
+      const [outer, inner] = isItem ? ['bulletList', 'listItem'] : ['table', 'tableRow']
+      const cells = line.split('|').slice(0, -1)
+      const row = isItem
+        ? [paragraph(line.slice(1))]
+        : cells.map((cell) => ({ type: 'tableCell', content: [paragraph(cell)] }))
+      const last = content.at(-1)
+      const block = { type: inner, content: row }
+      if (last?.type === outer) last.content?.push(block)
+      else content.push({ type: outer, content: [block] })
+    }
+  }
+  return { type: 'doc', content }
+}
+
+function print({ type, text, content = [] }: TextNode): string {
+  if (text) return text
+  if (type === 'tableCell') return `${content.map(print).join('/')}|`
+  if (type === 'listItem') return `-${content.map(print).join('/')}`
+  const isLine = type === 'paragraph' || type === 'tableRow'
+  return content.map(print).join(isLine ? '' : '\n')
+}
+
+/** Gives the blocks ids, like an editor that has opened the text. */
+function withIds(node: TextNode, prefix: string): TextNode {
+  return {
+    ...node,
+    attrs: { id: prefix, textAlign: null },
+    content: node.content?.map((child, index) => (child.text ? child : withIds(child, `${prefix}.${index}`))),
+  }
+}
+
+const cases: [string, string, string, string, string, string[]?][] = [
+  ['neighbouring paragraphs', 'a\nb', 'a1\nb', 'a\nb2', 'a1\nb2'],
+  ['a paragraph beside a new one', 'a\nb', 'a1\nnew\nb', 'a\nb2', 'a1\nnew\nb2'],
+  ['new paragraphs in one place', 'a', 'a\nhere', 'a\nthere', 'a\nthere\nhere'],
+  ['new paragraphs at the beginning', 'a', 'here\na', 'there\na', 'there\nhere\na'],
+  ['an empty line', 'a\n', 'a\nhere', 'a\nthere', 'a\nthere\nhere'],
+  ['a paragraph that one has removed', 'a\nb\nc', 'a\nc', 'a\nb\nc2', 'a\nc2'],
+  ['a paragraph that one has removed and the other changed', 'a\nb\nc', 'a\nc', 'a\nb2\nc', 'a\nb2\nc'],
+  ['the same new paragraph', 'a\nb', 'a\nnew\nb1', 'a\nnew\nb', 'a\nnew\nb1'],
+  ['the same paragraph', 'a\nb', 'a1\nb', 'a2\nb2', 'a1\nb2', ['a1', 'a2']],
+  ['items of a list', 'a\n-b\n-c', 'a\n-b1\n-c', 'a\n-b\n-c2\n-d', 'a\n-b1\n-c2\n-d'],
+  ['a list of which each has removed a part', '-a\n-b', '-a', '-b', '-a', ['-a', '-b']],
+  ['cells of a table', 'a|b|\nc|d|', 'a1|b|\nc|d|', 'a|b2|\nc|d|\ne|f|', 'a1|b2|\nc|d|\ne|f|'],
+  [
+    'a table with a new column and a new row',
+    'a|\nb|',
+    'a|1|\nb|2|',
+    'a|\nb|\nc|',
+    'a|1|\nb|2|',
+    ['a|1|\nb|2|', 'a|\nb|\nc|'],
+  ],
+]
+
+test.each(cases)('%s', (_, base, local, remote, expected, conflict) => {
+  const conflicts: string[] = []
+  const choose = (here: TextNode, there: TextNode) => {
+    conflicts.push(print(here), print(there))
+    return here
+  }
+  const versions = { base: parse(base), local: withIds(parse(local), 'here'), remote: parse(remote) }
+  expect(print(mergeTexts(versions, choose))).toBe(expected)
+  expect(conflicts).toEqual(conflict ?? [])
+})

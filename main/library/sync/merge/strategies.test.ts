@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { createStrategy } from './strategies'
+
+const message = (messageId: string) => ({ messageId, content: messageId })
+
+test.each<[string, string, object, object, object, object, boolean?]>([
+  [
+    'a mark gets the colour of one side and the comment of the other',
+    'annotations.json',
+    { color: 'red', comments: [], image: 'red', dateModified: '2024-01-01' },
+    { color: 'blue', comments: [], image: 'blue', dateModified: '2024-01-02' },
+    { color: 'red', comments: [{ id: 'c' }], image: 'red', dateModified: '2024-01-03' },
+    { color: 'blue', comments: [{ id: 'c' }], image: 'blue', dateModified: '2024-01-03' },
+  ],
+  [
+    'of a colour that both have changed, the newer one stays',
+    'annotations.json',
+    { color: 'red', image: 'red' },
+    { color: 'blue', image: 'blue', dateModified: '2024-01-02' },
+    { color: 'green', image: 'green', dateModified: '2024-01-03' },
+    { color: 'green', dateModified: '2024-01-03' },
+    true,
+  ],
+  [
+    'a chat keeps new messages of both sides, and removed ones stay removed',
+    'conversations.json',
+    { chatMessages: ['a', 'b'].map(message) },
+    { chatMessages: ['b', 'here'].map(message) },
+    { chatMessages: ['a', 'b', 'there'].map(message) },
+    { chatMessages: ['b', 'there', 'here'].map(message) },
+  ],
+])('with a known common version, %s', (_, name, base, local, remote, expected, isLossy = false) => {
+  const lost: unknown[] = []
+  expect(createStrategy('newer', name).resolve(local, remote, base, lost)).toEqual(expected)
+  expect(lost).toEqual(isLossy ? [local] : [])
+})
