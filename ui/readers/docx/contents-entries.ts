@@ -5,16 +5,27 @@ const PAGE_NUMBER = /^\s*(?:\d+|[ivxlcdm]+)\s*$/i
 
 export function alignContentsEntries(wrapper: Element) {
   for (const paragraph of wrapper.querySelectorAll<HTMLElement>('p:has(.docx-tab-stop)')) {
-    const leader = [...paragraph.querySelectorAll<HTMLElement>('.docx-tab-stop')].at(-1)
-    if (!leader || !PAGE_NUMBER.test(textAfter(leader, paragraph))) continue
+    const tab = [...paragraph.querySelectorAll<HTMLElement>('.docx-tab-stop')].at(-1)
+    if (!tab || !PAGE_NUMBER.test(rangeBehind(tab, paragraph).toString())) continue
     paragraph.classList.add('docx-contents-entry')
-    leader.parentElement?.classList.add('docx-leader')
+    // The tab may share its run with the title and the number. Extracting these splits the run.
+    const entry = tab.closest('a') ?? paragraph
+    const number = rangeBehind(tab, entry).extractContents()
+    const title = wrapper.ownerDocument.createElement('span')
+    title.className = 'docx-contents-title'
+    const range = wrapper.ownerDocument.createRange()
+    range.setStart(entry, 0)
+    range.setEndBefore(tab)
+    title.append(range.extractContents())
+    entry.prepend(title)
+    entry.append(number)
+    tab.parentElement?.classList.add('docx-leader')
   }
 }
 
-function textAfter(element: Element, paragraph: Element): string {
+function rangeBehind(element: Element, parent: Element): Range {
   const range = element.ownerDocument.createRange()
   range.setStartAfter(element)
-  range.setEnd(paragraph, paragraph.childNodes.length)
-  return range.toString()
+  range.setEnd(parent, parent.childNodes.length)
+  return range
 }
