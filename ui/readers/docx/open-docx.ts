@@ -20,6 +20,7 @@ import { placeCroppedPictures } from './cropped-pictures'
 import { type DocParagraph, extractDocParagraphs } from './doc-paragraphs'
 import { toPlainHtml } from './export/plain-html'
 import { fitPages } from './fit-pages'
+import { breakLongWords } from './long-words'
 import { addPageFooters, type RenderedDocx, renderDocx } from './render-docx'
 import { placeTabStops } from './tab-stops'
 import { translateDocParagraphs } from './translate-paragraphs'
@@ -70,6 +71,7 @@ export class OpenDocx {
       alignContentsEntries(this.#rendered.wrapper)
       placeCroppedPictures(this.#rendered.wrapper)
       placeTabStops(this.#rendered.wrapper)
+      breakLongWords(this.#rendered.wrapper)
       this.#stopFitting = fitPages(this.#rendered.wrapper)
       runInAction(() => {
         this.paragraphs = paragraphs
