@@ -16,6 +16,26 @@ const contentsEntry = (title: string, page: number) => `<w:p>
   <w:hyperlink w:anchor="_Toc${page}">${text(title)}${run('<w:tab/>')}${text(String(page))}</w:hyperlink>
 </w:p>`
 
+/** An entry as LibreOffice writes it, with the number under the title if its indent applied to both. */
+const savedEntry = `<w:p><w:pPr><w:ind w:left="1000" w:hanging="1000"/></w:pPr>
+  <w:r><w:t>Outlook</w:t><w:tab/><w:t>12</w:t></w:r>
+</w:p>`
+
+const ARABIC_STYLES = `<w:styles ${NAMESPACES}>
+  <w:style w:type="paragraph" w:styleId="Arabic"><w:pPr><w:bidi/></w:pPr></w:style>
+  <w:style w:type="paragraph" w:styleId="English"><w:basedOn w:val="Arabic"/><w:pPr><w:bidi w:val="0"/></w:pPr></w:style>
+</w:styles>`
+const styled = (style: string, words: string) =>
+  `<w:p><w:pPr><w:pStyle w:val="${style}"/><w:jc w:val="left"/></w:pPr>${text(words)}</w:p>`
+
+/** Its first column is at the right. It is wider than the text, however wide that is. */
+const arabicTable = `<w:tbl><w:tblPr><w:bidiVisual/><w:tblW w:w="6000" w:type="pct"/></w:tblPr>
+  <w:tr>${['First', 'Second'].map((words) => `<w:tc><w:p>${text(words)}</w:p></w:tc>`).join('')}</w:tr>
+</w:tbl>`
+
+/** The whole page would become smaller if the table were as wide as the address. */
+const addressTable = `<w:tbl><w:tr><w:tc><w:p>${text(`https://example.org/${'apples'.repeat(40)}`)}</w:p></w:tc></w:tr></w:tbl>`
+
 const definition = `<w:p><w:pPr><w:ind w:left="1440" w:hanging="1440"/></w:pPr>
   ${text('Term')}${run('<w:tab/>')}${text('What it means')}
 </w:p>`
@@ -48,10 +68,15 @@ const formula = math(
 
 const body = [
   contentsEntry('The measurement of slow light in a moving medium, and what follows from it', 3),
+  savedEntry,
+  addressTable,
   definition,
+  styled('Arabic', 'From the right'),
+  styled('English', 'From the left'),
   ...['Aim', 'Method', 'Results'].map(chapter),
   `<w:p>${chart}${text('Sightings.')}<w:r><w:footnoteReference w:id="2"/></w:r></w:p>`,
   WIDE_TABLE,
+  arabicTable,
 ].join('')
 
 const entries = docxEntries(
@@ -62,6 +87,7 @@ const entries = docxEntries(
     relationship('notes', 'footnotes', 'footnotes.xml'),
   ],
   {
+    'word/styles.xml': ARABIC_STYLES,
     'word/numbering.xml': `<w:numbering ${NAMESPACES}><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0">
       <w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
       <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
@@ -69,7 +95,7 @@ const entries = docxEntries(
   },
 )
 
-test('contents, chart, footnote and wide table of a Word file are drawn, with its pages and chapter numbers', async () => {
+test('contents, Arabic text, chart, footnote and wide tables of a Word file are drawn, with its pages and chapter numbers', async () => {
   const path = join(newFolder(), 'saved.docx')
   await makeZip(path, entries)
   const { page } = await startApp({ documents: [{ name: 'Report', docx: readFileSync(path) }] })
@@ -83,6 +109,10 @@ test('contents, chart, footnote and wide table of a Word file are drawn, with it
 
   const leftOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.x ?? 0
   await expect.poll(async () => (await leftOf('What it means')) - (await leftOf('Term'))).toBe(96)
+
+  expect(await leftOf('12')).toBeGreaterThan((await leftOf('Outlook')) + 300)
+  expect(await leftOf('From the right')).toBeGreaterThan((await leftOf('From the left')) + 300)
+  expect(await leftOf('First')).toBeGreaterThan(await leftOf('Second'))
 
   const heightOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.height
   expect(await heightOf('The measurement of slow light')).toBe(await heightOf('Aim'))

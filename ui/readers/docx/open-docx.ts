@@ -23,6 +23,7 @@ import { fitPages } from './fit-pages'
 import { breakLongWords } from './long-words'
 import { addPageFooters, type RenderedDocx, renderDocx } from './render-docx'
 import { placeTabStops } from './tab-stops'
+import { placeTextSides } from './text-sides'
 import { translateDocParagraphs } from './translate-paragraphs'
 
 interface Services {
@@ -68,6 +69,7 @@ export class OpenDocx {
       const paragraphs = extractDocParagraphs(this.#rendered.wrapper)
       // The footers are added after the paragraphs have been extracted, so that page numbers are not translated.
       addPageFooters(this.#rendered.wrapper)
+      placeTextSides(this.#rendered.wrapper)
       alignContentsEntries(this.#rendered.wrapper)
       placeCroppedPictures(this.#rendered.wrapper)
       placeTabStops(this.#rendered.wrapper)

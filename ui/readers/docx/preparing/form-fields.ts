@@ -1,5 +1,5 @@
 // Writes the state of check boxes and drop-down lists in forms as text. Word draws it, and the file has no text for it.
-import { elementsOf, wordAttribute, wordElement } from './word-elements'
+import { elementsOf, isOn, wordAttribute, wordElement } from './word-elements'
 
 export function writeFormFields(source: Document) {
   for (const field of elementsOf(source, 'ffData')) {
@@ -12,7 +12,7 @@ function stateOf(field: Element): string | undefined {
   const find = (selector: string) => field.querySelector(selector)
   if (find('checkBox')) {
     const state = find('checkBox > checked') ?? find('checkBox > default')
-    return state && !['0', 'false', 'off'].includes(wordAttribute(state, 'val') ?? '1') ? '☒' : '☐'
+    return state && isOn(state) ? '☒' : '☐'
   }
   const chosen = wordAttribute(find('ddList > result') ?? find('ddList > default'), 'val') ?? '0'
   return wordAttribute(field.querySelectorAll('ddList > listEntry')[Number(chosen)], 'val')

@@ -1,5 +1,6 @@
 // Moves page breaks to the start of paragraphs. Word stores where its pages last began. The renderer splits the
 // paragraph there, and a numbered one would be drawn and counted twice.
+import { paragraphProperties, wordElement } from './word-elements'
 
 export function moveRenderedBreaks(source: Document) {
   const paragraphs = [...(bodyOf(source)?.children ?? [])]
@@ -40,11 +41,5 @@ const endsPage = (paragraph: Element): boolean =>
     (one) => one.getAttributeNS(one.namespaceURI, 'type') === 'page',
   )
 
-function beginPageWith(paragraph: Element) {
-  const { ownerDocument: source, namespaceURI, prefix } = paragraph
-  const make = (name: string) => source.createElementNS(namespaceURI, prefix ? `${prefix}:${name}` : name)
-  const first = paragraph.firstElementChild
-  const properties = first?.localName === 'pPr' ? first : make('pPr')
-  if (properties !== first) paragraph.prepend(properties)
-  properties.append(make('pageBreakBefore'))
-}
+const beginPageWith = (paragraph: Element) =>
+  paragraphProperties(paragraph).append(wordElement(paragraph.ownerDocument, 'pageBreakBefore'))

@@ -2,6 +2,7 @@
 import JSZip from 'jszip'
 import type { TextPair } from '../../../common/texts'
 import { placeholder } from '../placeholder'
+import { HAS_DIRECTION, markDirections } from './directions'
 import { placeFloatingPictures } from './floating-pictures'
 import { writeFormFields } from './form-fields'
 import { separateFurigana } from './furigana'
@@ -13,12 +14,13 @@ import { replaceCharacters, unwrapText } from './unwrap-text'
 import { elementsOf } from './word-elements'
 
 const MAIN_PART = /^word\/document\d*\.xml$/ // Word on the web writes "document2.xml".
+const STYLES_PART = /^word\/styles\d*\.xml$/
 const PARTS = /^word\/(?:document|footnotes|endnotes|header|footer)\d*\.xml$/
 /** Parts without any of what is changed here are not parsed, since that takes a moment for a long document. */
 const NEEDS_CHANGES = new RegExp(
   [
     String.raw`<\w*:?(?:AlternateContent|sdt|customXml|smartTag|fldSimple|fldChar|ins|moveTo|bdo|dir)\b`,
-    String.raw`<\w*:?(?:object|txbxContent|graphicData|imagedata|ruby|ptab|cr|oMath|lastRenderedPageBreak)\b`,
+    String.raw`<\w*:?(?:object|txbxContent|graphicData|imagedata|ruby|ptab|cr|oMath|lastRenderedPageBreak|bidiVisual)\b`,
     String.raw`</\w*:?hyperlink></\w*:?hyperlink>`, // A link in a link.
   ].join('|'),
 )
@@ -44,10 +46,12 @@ export async function prepareDocx(bytes: Uint8Array, { textOnly = false } = {}):
   const zip = await JSZip.loadAsync(bytes)
   let isChanged = textOnly
   if (textOnly) for (const path of Object.keys(zip.files)) if (DECORATION.test(path)) zip.remove(path)
+  const stylesXml = (await zip.file(STYLES_PART)[0]?.async('string')) ?? ''
+  const styles = HAS_DIRECTION.test(stylesXml) ? parseXml(stylesXml) : undefined
   for (const path of Object.keys(zip.files).filter((name) => PARTS.test(name))) {
     const xml = await zip.file(path)?.async('string')
-    if (!xml || !(textOnly || NEEDS_CHANGES.test(xml))) continue
-    const source = new DOMParser().parseFromString(xml, 'application/xml')
+    if (!xml || !(textOnly || styles || NEEDS_CHANGES.test(xml))) continue
+    const source = parseXml(xml)
     if (source.querySelector('parsererror')) continue // The renderer reports the error.
     unwrapText(source)
     placeTextBoxes(source)
@@ -55,6 +59,7 @@ export async function prepareDocx(bytes: Uint8Array, { textOnly = false } = {}):
     separateFurigana(source)
     writeFormFields(source)
     replaceCharacters(source)
+    markDirections(source, styles)
     if (MAIN_PART.test(path)) moveRenderedBreaks(source)
     replaceFormulas(source, standIns)
     replaceMissing(source, standIns)
@@ -66,6 +71,8 @@ export async function prepareDocx(bytes: Uint8Array, { textOnly = false } = {}):
   const file = isChanged ? await zip.generateAsync({ type: 'blob' }) : new Blob([new Uint8Array(bytes)])
   return { file, standIns }
 }
+
+const parseXml = (xml: string) => new DOMParser().parseFromString(xml, 'application/xml')
 
 function replaceFormulas(source: Document, standIns: StandIns) {
   for (const name of ['oMathPara', 'oMath']) {

@@ -25,6 +25,19 @@ export function wordElement(
 export const wordAttribute = (element: Element | undefined | null, name: string): string | undefined =>
   element?.getAttributeNS(element.namespaceURI, name) ?? undefined
 
+/** Returns whether the property that the element stands for is on. */
+export const isOn = (property: Element): boolean =>
+  !['0', 'false', 'off'].includes(wordAttribute(property, 'val') ?? '1')
+
+/** Returns the element for the properties of a paragraph, and adds it if it is missing. */
+export function paragraphProperties(paragraph: Element): Element {
+  const first = paragraph.firstElementChild
+  if (first?.localName === 'pPr') return first
+  const properties = wordElement(paragraph.ownerDocument, 'pPr')
+  paragraph.prepend(properties)
+  return properties
+}
+
 /** Replaces an element by its content. It is moved one by one, because a content control can hold the whole document. */
 export function unwrap(element: Element) {
   while (element.firstChild) element.before(element.firstChild)
