@@ -1,6 +1,7 @@
 // Reads the metadata of the page, and its text as blocks with stable ids.
 import { hashCode } from '../../../common/ids'
 import { buildDomPath, collapseWhitespace, findContentRoot, NON_TEXT_SELECTOR } from './dom'
+import { encloseLooseText } from './loose-text'
 import { pageState } from './page-state'
 import type { BlockMarkup, WebPageBlock, WebPageDocument, WebPageMeta } from './types'
 
@@ -24,6 +25,8 @@ const roles: Record<string, WebPageBlock['role']> = {
   td: 'table-cell',
   th: 'table-cell',
 }
+
+const BLOCK_SELECTOR = Object.keys(roles).join()
 
 export const readPageMeta = (): WebPageMeta => ({
   ...readHead(),
@@ -49,8 +52,12 @@ export function extractPageDocument(): WebPageDocument {
   }
 }
 
-export const extractBlockMarkup = (): BlockMarkup[] =>
-  collectBlocks(findContentRoot()).map(({ blockId, html }) => ({ blockId, html }))
+/** Also returns text that stands outside the blocks of a saved page. */
+export function extractBlockMarkup(): BlockMarkup[] {
+  const root = findContentRoot()
+  const looseText = encloseLooseText(root, BLOCK_SELECTOR)
+  return collectBlocks(root, looseText).map(({ blockId, html }) => ({ blockId, html }))
+}
 
 function readHead(): Omit<WebPageMeta, 'textContent'> {
   const canonicalUrl = document.querySelector('link[rel="canonical"]')?.getAttribute('href')
@@ -65,9 +72,10 @@ function readHead(): Omit<WebPageMeta, 'textContent'> {
   }
 }
 
-function collectBlocks(root: HTMLElement): WebPageBlock[] {
+function collectBlocks(root: HTMLElement, looseText: HTMLElement[] = []): WebPageBlock[] {
   // All elements are read before the first gets its id, because each change could force a new layout.
-  const readable = [...root.querySelectorAll<HTMLElement>(Object.keys(roles).join())]
+  const readable = [...root.querySelectorAll<HTMLElement>(BLOCK_SELECTOR), ...looseText]
+    .sort((one, other) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1))
     .filter((element) => !isSkipped(element))
     .map((element) => ({ element, text: renderedText(element) || collapseWhitespace(element.textContent) }))
     .filter(({ text }) => text)

@@ -112,6 +112,31 @@ test('switching back after two translations puts the very nodes back, nested one
   expect(await markupOf('body')).not.toContain('data-sivu-original-html')
 })
 
+test('text outside paragraphs is translated too, without its controls, and comes back as it was', async () => {
+  const markup = `<div>One <b>two</b></div><div>Three<br>four <p>Five</p><button>Six</button> - <div hidden>no</div></div>
+    <div style="display: contents">Seven<div><span>Eight</span></div></div>`
+  await show(`<main>${markup}</main><script>window.button = document.querySelector("button")</script>`)
+  const before = await markupOf('main')
+  const blocks = await runtime.extractBlockMarkup()
+  expect(blocks.map(({ html }) => html.trim())).toEqual([
+    'One <b>two</b>',
+    'Three<br>four',
+    'Five',
+    'Six',
+    'Seven',
+    '<span>Eight</span>',
+  ])
+  expect(await runtime.extractBlockMarkup()).toEqual(blocks)
+
+  await runtime.applyTranslations(blocks.map(({ blockId }, index) => ({ blockId, text: `${index}` })))
+  expect(await page.evaluate('document.querySelector("main").innerText.replace(/\\s+/g, " ")')).toBe(
+    '0 1 2 3 - 4 5',
+  )
+  expect(await page.evaluate('document.querySelector("button") === button')).toBe(true)
+  await runtime.restoreOriginalContent()
+  expect(String(await markupOf('main')).replace(/ data-sivu-block-id="[^"]*"/g, '')).toBe(before)
+})
+
 test('a block whose text the site has replaced meanwhile keeps it', async () => {
   await show('<p>Old</p>')
   const { blocks } = await runtime.extractDocument()

@@ -1,5 +1,6 @@
 // Replaces blocks by their translations, and restores the originals.
 import { BLOCK_ID_ATTRIBUTE } from './blocks'
+import { removeWrappers } from './loose-text'
 import { pageState } from './page-state'
 import { buildTranslatedNodes } from './translated-markup'
 import type { WebPageTranslation } from './types'
@@ -39,6 +40,7 @@ export function restoreOriginalBlocks(): number {
     block.removeAttribute(ORIGINAL_ATTRIBUTE)
   }
   pageState.__sivuOriginalNodes?.clear()
+  removeWrappers()
   return shownCount
 }
 
