@@ -26,7 +26,12 @@ export const annotationKinds = {
     pdfSubtypes: ['Highlight'],
     exportedOpacity: HIGHLIGHT_FILL_OPACITY,
   },
-  underline: { marksText: true, isDrawn: false, pdfSubtypes: ['Underline'], exportedOpacity: 0.8 },
+  underline: {
+    marksText: true,
+    isDrawn: false,
+    pdfSubtypes: ['Underline', 'Squiggly', 'StrikeOut'],
+    exportedOpacity: 0.8,
+  },
   note: { marksText: false, isDrawn: false, pdfSubtypes: ['Text'], exportedOpacity: 0.6 },
   text: { marksText: false, isDrawn: false, pdfSubtypes: ['FreeText'], exportedOpacity: 1 },
   image: { marksText: false, isDrawn: false, pdfSubtypes: ['Square', 'Stamp'], exportedOpacity: 1 },

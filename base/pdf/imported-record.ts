@@ -16,6 +16,15 @@ const DEFAULT_COLOR = '#ffd966'
 const INK_WIDTH = 2
 const FONT_SIZE = 14
 
+/** The reader has no such kinds, and the engine draws them. They are imported for their comments. */
+const COMMENTED_SHAPES: Record<string, AnnotationType> = {
+  caret: 'note',
+  circle: 'image',
+  line: 'image',
+  polygon: 'image',
+  polyline: 'image',
+}
+
 interface Place {
   pageIndex: number
   fileId: string
@@ -57,9 +66,10 @@ function readContent(
   pageIndex: number,
 ): { type: AnnotationType; position: AnnotationPosition } | undefined {
   const subtype = entry.subtype.toLowerCase()
-  const type = annotationTypes.find((type) =>
-    annotationKinds[type].pdfSubtypes.some((name) => name.toLowerCase() === subtype),
-  )
+  const type =
+    annotationTypes.find((type) =>
+      annotationKinds[type].pdfSubtypes.some((name) => name.toLowerCase() === subtype),
+    ) ?? (entry.contents ? COMMENTED_SHAPES[subtype] : undefined)
   const place = type && readPlace[type](entry, normalizePdfRect(entry.rect))
   return place && { type, position: { pageIndex, ...place } }
 }

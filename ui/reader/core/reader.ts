@@ -18,7 +18,7 @@ import { hasOpenDropdown } from '../../common/dropdowns'
 import { customEvents, eventBus } from '../../common/events'
 import { readerKinds } from '../reader-kinds'
 import type { AnnotationStore, ShownFile } from './annotation-store'
-import { getTextInArea } from './area-text'
+import { getTextInAreas } from './area-text'
 import { getExistingAnnotationComments } from './author-rules'
 import { fillTransfer } from './data-transfer'
 import { isEditable, moveFocusLater } from './editable'
@@ -580,7 +580,7 @@ export class Reader {
       .then(async () => {
         const page = await pdfDocument?.getPageData(position).catch(() => undefined) // The document may be closed.
         const area = getPositionBoundingRect(position)
-        const ownText = page && area && getTextInArea(page.chars, area)
+        const ownText = page && area && getTextInAreas(page.chars, [area])
         const text = ownText || (await this.options.parts.recognizeText(image))
         if (text) this.manager.setRecognizedText(id, image, text)
       })

@@ -22,6 +22,9 @@ const documentOf = (pages: (PageAnnotation[] | Error)[], metadata?: unknown, nee
       if (page instanceof Error) throw page
       return page
     },
+    getPageData: async () => ({
+      chars: [...'Old words'].map((c, x) => ({ c, u: c, rect: [x, 2, x + 1, 8], rotation: 0, offset: x })),
+    }),
   }) as unknown as ViewerDocument
 
 const rect = [30, 20, 10, 40]
@@ -70,7 +73,19 @@ test.each<[Partial<PageAnnotation>, object | undefined]>([
     { type: 'ink', position: { width: 2, paths: [[1, 2, 3, 4]] } },
   ],
   [{ subtype: 'Link', rect }, undefined],
-  [{ subtype: 'StrikeOut', rect, quadPoints: quads }, undefined],
+  [{ subtype: 'Line', rect }, undefined],
+  [
+    { subtype: 'Line', rect, contents: 'Move this' },
+    { type: 'image', comment: 'Move this', position: { rects: [box] } },
+  ],
+  [
+    { subtype: 'Caret', rect, contents: 'Add "not"' },
+    { type: 'note', comment: 'Add "not"' },
+  ],
+  [
+    { subtype: 'StrikeOut', quadPoints: [0, 9, 3, 9, 0, 1, 3, 1], contents: 'Wrong' },
+    { type: 'underline', text: 'Old', comment: 'Wrong' },
+  ],
 ])('%o of another program becomes %o', async (fields, expected) => {
   const records = await readPdfAnnotations(documentOf([[entry(fields)]]), 'F')
   expect(records).toMatchObject(expected ? [expected] : [])

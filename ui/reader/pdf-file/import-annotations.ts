@@ -1,10 +1,18 @@
 // Reads the annotations in a PDF through the engine that has it open.
 
 import { partition } from 'es-toolkit'
+import { isTextMarkup } from '../../../base/pdf/annotation-kinds'
 import { normalizeImportedSivuAnnotations } from '../../../base/pdf/exported-records'
 import { toImportedRecord } from '../../../base/pdf/imported-record'
 import { METADATA_KEY, parseMetadata } from '../../../base/pdf/own-metadata'
-import type { AnnotationRecord, DocumentInfo, ViewerDocument } from '../../../base/pdf/types'
+import {
+  type AnnotationRecord,
+  type DocumentInfo,
+  hasPaths,
+  type PageChar,
+  type ViewerDocument,
+} from '../../../base/pdf/types'
+import { getTextInAreas } from '../core/area-text'
 import { applyOutsideChanges, type PageEntry } from './outside-changes'
 
 /**
@@ -21,7 +29,7 @@ export async function readPdfAnnotations(
     const { entries, unreadPages } = await readPages(document, fileId)
     const [own, others] = partition(entries, ({ annotation }) => Boolean(annotation.isOwn))
     const known = readMetadata(info, fileId)
-    return [...applyOutsideChanges(known, own, unreadPages), ...others.map(({ imported }) => imported)]
+    return [...applyOutsideChanges(known, own, unreadPages), ...(await addMarkedText(document, others))]
   } catch (error) {
     console.warn('[PDFReader][embedded-annotations-import-failed]', error)
     return []
@@ -58,4 +66,24 @@ async function readPages(document: ViewerDocument, fileId: string) {
     }
   }
   return { entries, unreadPages }
+}
+
+/** Other programs store only where a mark is, and not the words under it. */
+async function addMarkedText(document: ViewerDocument, entries: readonly PageEntry[]) {
+  const records: AnnotationRecord[] = []
+  let chars: { pageIndex: number; list: PageChar[] } | undefined
+  for (const { pageIndex, imported } of entries) {
+    const { type, position } = imported
+    if (!isTextMarkup(type) || hasPaths(position)) {
+      records.push(imported)
+      continue
+    }
+    if (chars?.pageIndex !== pageIndex) {
+      const page = await document.getPageData({ pageIndex }).catch(() => undefined)
+      chars = { pageIndex, list: page?.chars ?? [] }
+    }
+    const text = getTextInAreas(chars.list, position.rects)
+    records.push(text ? { ...imported, text } : imported)
+  }
+  return records
 }
