@@ -28,6 +28,10 @@ const server = createServer(({ url = '', method, headers }, response) => {
   }
   if (url === '/nothing') return response.writeHead(204).end()
   if (url === '/songs.zip') return response.writeHead(200, { 'content-type': 'application/zip' }).end('songs')
+  if (url.startsWith('/gallery')) {
+    const next = Number(url.split('/').at(-1)) + 1
+    return response.end(`<title>Picture ${next - 1}</title><a href="/gallery/${next}">Next ${next}</a>`)
+  }
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',
     'x-frame-options': 'DENY',
@@ -64,6 +68,19 @@ async function finishDoubleClick(page: Page, element: Locator) {
   await page.mouse.up({ clickCount: 2 })
 }
 
+test('quick clicks on a link that each page has lead on as often', async () => {
+  const { page } = await startApp()
+  await page.getByRole('button', { name: 'Open Web Page' }).click()
+  await enterAddress(page, `${site}/gallery/1`)
+  for (let clickCount = 1; clickCount <= 6; clickCount++) {
+    await page.getByRole('tab', { name: `Picture ${clickCount}` }).waitFor()
+    await viewOf(page).getByRole('link').hover()
+    await page.mouse.down({ clickCount })
+    await page.mouse.up({ clickCount })
+  }
+  await page.getByRole('tab', { name: 'Picture 7' }).waitFor()
+})
+
 test('a page behind a login is translated, asked about and saved, and opens signed in after a restart', async () => {
   const app = await startApp(NORMAL_MODE)
   const { page } = app
@@ -77,14 +94,14 @@ test('a page behind a login is translated, asked about and saved, and opens sign
 
   await page.getByRole('button', { name: 'Open Web Page' }).click()
   await enterAddress(page, site)
+  await page.getByRole('tab', { name: 'Login' }).waitFor()
+  await finishDoubleClick(page, view.getByRole('button', { name: 'Sign in' }))
   await view.getByRole('textbox').fill('ada')
   await view.getByRole('button', { name: 'Sign in' }).click()
   await view.getByRole('link', { name: 'Article' }).click()
   await page.getByRole('tab', { name: 'Whales' }).waitFor()
   expect(await addressField(page).inputValue()).toBe(`${site}/article`)
-  await finishDoubleClick(page, view.getByRole('link', { name: 'Nothing' }))
   await view.getByRole('button', { name: 'More' }).click()
-  expect(requested).not.toContain('/nothing')
   await view.getByRole('link', { name: 'Nothing' }).click()
   await expect.poll(() => requested).toContain('/nothing')
   await view.getByRole('link', { name: 'Songs' }).click()

@@ -12,10 +12,7 @@ export class FrameInput {
   readonly #token = generatepid()
   readonly #listening = new AbortController()
 
-  /** The script to run in each new document of the frame. */
-  readonly script = `(${forwardKeys})(${JSON.stringify(this.#token)}); (${ignoreStrayDoubleClicks})()`
-
-  constructor(frame: HTMLIFrameElement) {
+  constructor(private readonly frame: HTMLIFrameElement) {
     const { signal } = this.#listening
     const repeatKey = ({ data }: MessageEvent<ForwardedKey | undefined>) => {
       if (data?.token !== this.#token) return
@@ -27,6 +24,12 @@ export class FrameInput {
     }
     window.addEventListener('message', repeatKey, { signal })
     window.addEventListener('blur', repeatPress, { signal })
+  }
+
+  /** The script to run in each new document of the frame. */
+  get script(): string {
+    const isFocused = document.activeElement === this.frame // After a press in the document before.
+    return `(${forwardKeys})(${JSON.stringify(this.#token)}); (${ignoreStrayDoubleClicks})(${isFocused})`
   }
 
   dispose() {
@@ -48,12 +51,12 @@ function forwardKeys(token: string) {
 }
 
 /**
- * Drops clicks whose series has begun elsewhere, such as the second half of the double click that opened the page. Runs in
- * the outside page too, so it knows only the presses there.
+ * Drops clicks whose series has begun in the window, such as the second half of the double click that opened the page. Runs
+ * in the outside page too, so it knows only the presses there. A press in the window takes the focus from the page. One on
+ * a link leaves it there, so that quick clicks lead on from page to page.
  */
-function ignoreStrayDoubleClicks() {
-  const longestPauseMs = 1000
-  let pressedAt = Number.NEGATIVE_INFINITY
+function ignoreStrayDoubleClicks(isFocused: boolean) {
+  let isBegunHere = isFocused
   let isStray = false
   const drop = (event: MouseEvent) => {
     if (!isStray || event.detail < 2) return
@@ -61,10 +64,14 @@ function ignoreStrayDoubleClicks() {
     event.stopImmediatePropagation()
   }
   const press = (event: MouseEvent) => {
-    isStray = event.detail > 1 && event.timeStamp - pressedAt > longestPauseMs
-    if (!isStray) pressedAt = event.timeStamp
+    if (event.detail === 1) isBegunHere = true
+    isStray = !isBegunHere
     drop(event)
+  }
+  const leave = () => {
+    isBegunHere = false
   }
   addEventListener('mousedown', press, true)
   addEventListener('click', drop, true)
+  addEventListener('blur', leave)
 }
