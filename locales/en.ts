@@ -1671,4 +1671,7 @@ export const enLocale = {
   sivu5453: 'Unsaved changes from earlier are back: {{fields}}',
   sivu5454: 'Discard',
   sivu5455: 'Without notes, marks, chats and folders, and cannot be restored in Sivu',
+  sivu5456: 'This file was deleted elsewhere',
+  sivu5457: 'Its text is still here. Keep it before you close the tab.',
+  sivu5458: 'Save as New Document',
 }

@@ -1630,4 +1630,7 @@ export const zhTwLocale: LocaleTable = {
   sivu5453: '已還原先前未儲存的變更：{{fields}}',
   sivu5454: '捨棄',
   sivu5455: '不含筆記、標註、對話和資料夾，也無法在 Sivu 中還原',
+  sivu5456: '此檔案已在別處被刪除',
+  sivu5457: '它的文字還在這裡，請在關閉分頁之前保留。',
+  sivu5458: '存為新文件',
 }

@@ -11,19 +11,25 @@ import { LoadFailure, LoadingLines, usePageKey } from '../../kit'
 import { session } from '../../library'
 import { useFileRecord } from '../../navigation'
 import { TextEditor } from '../editor/text-editor'
+import { DeletedText } from './deleted-text'
 import css from './markdown-reader.module.css'
 import { OpenTextFile } from './open-text-file'
 
 /** The page of a Markdown, text or JSON file. */
 export const MarkdownReader = observer(function MarkdownReader() {
-  const t = useText()
   const { fileId } = useParams()
-  const file = useFileRecord(fileId)
-  if (!file) return <LoadFailure title={t('sivu13', '文件不存在')} onRetry={() => session.reload()} />
-  return <TextFilePage key={file.fileId} file={file} />
+  const record = useFileRecord(fileId)
+  const [file, setFile] = useState(record)
+  // The page stays when the file leaves the library, because only it may still have the last words.
+  if (record && record !== file) setFile(record)
+  return file ? <TextFilePage key={file.fileId} file={file} isListed={Boolean(record)} /> : <MissingFile />
 })
 
-const TextFilePage = observer(({ file }: { file: LibraryFileRecord }) => {
+const MissingFile = () => (
+  <LoadFailure title={useText()('sivu13', '文件不存在')} onRetry={() => session.reload()} />
+)
+
+const TextFilePage = observer(({ file, isListed }: { file: LibraryFileRecord; isListed: boolean }) => {
   const t = useText()
   const { dataStore, workspaceStore, libraryExports } = useStores()
   const page = useRef<HTMLDivElement>(null)
@@ -48,6 +54,8 @@ const TextFilePage = observer(({ file }: { file: LibraryFileRecord }) => {
   usePageKey(page, 'mod+S', () => {
     if (state?.status === 'shown') void libraryExports.exportMarkdownWorkspaceFile(file, open?.document)
   })
+  if (open && state?.status === 'deleted') return <DeletedText file={file} document={open.document} />
+  if (!isListed) return <MissingFile />
   return (
     <div ref={page} className={css.page}>
       {state?.status === 'loading' && <LoadingLines />}

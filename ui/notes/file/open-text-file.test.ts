@@ -108,3 +108,27 @@ test('a text that a sync has changed is shown, and without a change the editor s
   await session.whileHostWrites(() => store(titled('From elsewhere')))
   expect([text.state, text.document]).toMatchObject([{ revision: 1 }, titled('From elsewhere')])
 })
+
+test('a file that was deleted elsewhere keeps its text, and neither fails nor blocks the workspace', async () => {
+  let isDeleted = false
+  const saveFileData = () => Promise.reject(new Error('ENOENT'))
+  const { host, session, open, stored } = await setUp({ 'file.fileExist': () => !isDeleted })
+  const text = await open()
+  type(text, 'Stored')
+  await text.save()
+  isDeleted = true
+  vi.spyOn(host.file, 'readFileUint8').mockImplementation(async () => (isDeleted ? null : new Uint8Array()))
+  vi.spyOn(host.file, 'saveFileData').mockImplementationOnce(saveFileData)
+  type(text, 'Last words')
+  await session.flush()
+  await session.reload()
+  expect([text.state, text.document, session.failed]).toEqual([
+    { status: 'deleted' },
+    titled('Last words'),
+    [],
+  ])
+  isDeleted = false // A program that synchronises folders has put it back.
+  await session.reload()
+  await session.flush()
+  expect([text.state.status, await stored()]).toEqual(['shown', titled('Last words')])
+})

@@ -21,7 +21,11 @@ const SAVE_DELAY_MS = 400 // Pauses in typing are shorter.
 
 /** Each `revision` gets a new editor. */
 export type TextFileState =
-  { status: 'loading' } | { status: 'failed'; error: Error } | { status: 'shown'; revision: number }
+  | { status: 'loading' }
+  | { status: 'failed'; error: Error }
+  | { status: 'shown'; revision: number }
+  /** The file was deleted elsewhere while it was open. Only `document` still has its text. */
+  | { status: 'deleted' }
 
 export interface TextFileServices {
   host: Pick<Sivu, 'file'>
@@ -65,7 +69,8 @@ export class OpenTextFile {
     this.#unregister = services.session.register({
       flush: this.save,
       reload: this.#onReload,
-      isInDanger: () => this.#changed !== undefined && !this.#stored?.isOpen,
+      isInDanger: () =>
+        this.state.status === 'deleted' || (this.#changed !== undefined && !this.#stored?.isOpen),
     })
     void this.load()
   }
@@ -78,7 +83,7 @@ export class OpenTextFile {
   /** Never rejects. */
   load = async () => {
     const { host, session } = this.#services
-    const { path, name, workspaceId } = this.#file
+    const { name } = this.#file
     let isStored = true
     this.#setState({ status: 'loading' })
     try {
@@ -86,12 +91,19 @@ export class OpenTextFile {
         name: `the text of ${name}`,
         initial: this.#document,
         load: async () => {
-          const content = await readTextContent(host, this.#file, true)
-          isStored = content.isStored
-          return content.document
+          const isReload = this.#stored !== undefined
+          try {
+            const content = await readTextContent(host, this.#file, true)
+            // While a file is being deleted, its edited document may go first.
+            if (isReload && !content.isStored) return this.#document
+            isStored = content.isStored
+            return content.document
+          } catch (error) {
+            if (isReload && (await this.#checkDeleted().catch(() => false))) return this.#document
+            throw error
+          }
         },
-        save: (contents, base) =>
-          host.file.saveFileData(path, { fileName: CONTENT_PART, contents, base }, workspaceId),
+        save: this.#write,
       })
     } catch (error) {
       console.error('A text file could not be loaded:', error)
@@ -111,7 +123,7 @@ export class OpenTextFile {
   /** Saves pending changes at once. Never rejects: the session shows a failure. */
   save = async () => {
     this.#saving.cancel()
-    if (!this.#changed || !this.#stored?.isOpen) return
+    if (!this.#changed || !this.#stored?.isOpen || this.state.status === 'deleted') return
     const { document } = this
     const changedVersion = this.#changedVersion
     this.#document = document
@@ -138,6 +150,26 @@ export class OpenTextFile {
     if (openFiles.get(keyOf(this.#file)) === this) openFiles.delete(keyOf(this.#file))
   }
 
+  #write = async (contents: RichTextDocument, base?: RichTextDocument) => {
+    const { path, workspaceId } = this.#file
+    try {
+      const part = { fileName: CONTENT_PART, contents, base }
+      await this.#services.host.file.saveFileData(path, part, workspaceId)
+    } catch (error) {
+      if (!(await this.#checkDeleted().catch(() => false))) throw error
+      this.#changed ??= { toJSON: () => contents }
+    }
+  }
+
+  /** Throws while the whole library is missing, because the file may come back. */
+  async #checkDeleted(): Promise<boolean> {
+    const { file } = this.#services.host
+    await file.readFileData(this.#file.path, CONTENT_PART, this.#file.workspaceId)
+    const isDeleted = !(await file.fileExist(this.#file))
+    if (isDeleted) this.#setState({ status: 'deleted' })
+    return isDeleted
+  }
+
   /** Shows the text that a sync may have changed. Text that is being typed in the same place is newer and replaces it. */
   #onReload = async () => {
     const stored = this.#stored
@@ -148,6 +180,7 @@ export class OpenTextFile {
       if (this.#changed && outcome !== 'applied') this.#changedVersion ??= before
       if (!this.#changed && outcome === 'refused') this.#show(stored.value)
     }
+    if (this.state.status === 'deleted' && !(await this.#checkDeleted())) this.#show(this.document)
     await this.save()
   }
 
