@@ -167,6 +167,14 @@ test('Latin words that are larger than the Japanese around them divide no paragr
   expect(blocks.map(({ lines, size }) => [lines.length, size])).toEqual([[4, 9.2]])
 })
 
+test('words that are slightly larger than those around them divide no paragraph', async () => {
+  const [first = '', second = '', third = ''] = prose(3)
+  const name = 'sing_whale'
+  const line = textAt(72, 212, name, 'Roman', 11) + textAt(125, 212, second)
+  const content = textAt(72, 200, first) + line + textAt(72, 224, third)
+  expect(await blocksOf(content)).toEqual([`paragraph: ${first} ${name} ${second} ${third}`])
+})
+
 test.each([
   ['with small type upon it is a figure', textAt(80, 80, 'Northern', 'Roman', 9), /^figure: /],
   ['of type alone is a text of its own', '', /^title: Songs$/],

@@ -141,6 +141,10 @@ export function continuesParagraph(
 
 function sizeToleranceOf(previous: Line, line: Line, { isScan }: ColumnMeasures, readsOn: boolean) {
   if (isScan) return readsOn ? 0.4 : 0.15
+  // A few words in a slightly larger font, like names of functions, make a whole line count as larger.
+  const [smaller, larger] = previous.size < line.size ? [previous, line] : [line, previous]
+  const areWhole = previous.segments.length === 1 && line.segments.length === 1
+  if (readsOn && areWhole && larger.glyphs.some((glyph) => haveSameSize(glyph, smaller))) return 0.12
   // A line of Latin words in a Japanese paragraph is often set larger than the others.
   return hasUnspacedWords(previous.glyphs) === hasUnspacedWords(line.glyphs) ? undefined : 0.1
 }
