@@ -1,5 +1,5 @@
 // What the agent gets of a chat that the window has stored, and then sends along with each question.
-import { writeFileSync } from 'node:fs'
+import { readdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import type { ChatRequestMessage, StreamChatRequest } from '../../../bridge/ai'
@@ -12,6 +12,7 @@ import { createUuid, getAppPaths } from '../../host'
 import { ask as askLibrary } from '../../library/testing/ask'
 import { createService } from '../../plugins'
 import { scriptedPlugin } from '../../plugins/requests/testing/scripted-plugin'
+import { agentHomeFolder } from '../home'
 import { KEY, withRealAgent } from '../testing/real-agent'
 
 const agent = withRealAgent()
@@ -89,6 +90,17 @@ test('a session is resumed only while the chat shows what it holds', SLOW, async
   await chat.ask('The fourth question')
   expect(sent()).toMatch(/A question in normal mode.*A plain answer.*The fourth question/)
   expect(sent().match(/The third question/g)).toHaveLength(1)
+})
+
+test('a session goes on that an earlier version has recorded for the library', SLOW, async () => {
+  const chat = new ShownChat()
+  await chat.ask('The first question', withToolCall())
+  const records = join(agentHomeFolder(), 'projects')
+  renameSync(join(records, readdirSync(records)[0] ?? ''), join(records, '-a-library'))
+  await chat.ask('The second question')
+  expect(sent()).toMatch(/The first question.*CALLED.*The first answer.*The second question/)
+  await chat.ask('The third question')
+  expect(sent()).toMatch(/The first question.*CALLED.*The second question.*The third question/)
 })
 
 test('the agent knows the half of an answer that was cut off', SLOW, async () => {

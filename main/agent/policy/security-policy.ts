@@ -77,7 +77,7 @@ function checkRestriction({ toolName, input, skillNames, enforceReadOnlyDocTools
     const skill = textOf(fields.skill).replace(/^\//, '')
     return skillNames.includes(skill) ? undefined : `Skill "${skill}" is not available.`
   }
-  // For an isolated subagent the SDK would run git in the workspace, and with it the hooks of a repository there.
+  // For an isolated subagent the SDK needs a git repository in the working folder, which is empty.
   if (name === 'agent' && fields.isolation)
     return 'Subagents cannot be isolated. Call the tool without "isolation".'
   if (PROSE_TOOLS.includes(name)) return undefined

@@ -3,7 +3,7 @@
 import { delimiter, dirname, isAbsolute } from 'node:path'
 import { mapValues } from 'es-toolkit'
 import { isLoopback } from '../../host'
-import { agentHomeFolder } from '../home'
+import { agentHomeFolder, agentWorkingFolder } from '../home'
 import type { AgentProvider } from '../services/services'
 
 type Environment = Record<string, string | undefined>
@@ -29,6 +29,8 @@ const RESTRICTIONS = {
   CLAUDE_CODE_DISABLE_ATTACHMENTS: '1',
   CLAUDE_CODE_DISABLE_CLAUDE_MDS: '1',
   CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
+  // All chats share the working folder, and a task that one of them schedules there would ask its question in another.
+  CLAUDE_CODE_DISABLE_CRON: '1',
   // After a broken stream the SDK would request the answer again without streaming: it would be paid for and never
   // shown.
   CLAUDE_CODE_DISABLE_NONSTREAMING_FALLBACK: '1',
@@ -49,6 +51,8 @@ export function buildAgentEnv(sources: AgentEnvSources): Environment {
     ...serviceVariables(provider),
     ...RESTRICTIONS,
     CLAUDE_CONFIG_DIR: agentHomeFolder(),
+    // The agent asks git about its working folder, and git would obey a repository in any folder around it.
+    GIT_CEILING_DIRECTORIES: dirname(agentWorkingFolder()),
     CLAUDE_AGENT_SDK_CLIENT_APP: inherited.CLAUDE_AGENT_SDK_CLIENT_APP || 'sivu/1.0',
   }
 }

@@ -19,3 +19,7 @@ export function withSkillList(systemPrompt: string | undefined, skills: AgentSki
   const list = ['The following skills are available for use with the Skill tool:', ...lines].join('\n')
   return systemPrompt ? `${systemPrompt}\n\n${list}` : list
 }
+
+/** An agent with a shell works on files directly, and doesn't start in the workspace. */
+export const withWorkspacePath = (systemPrompt = '', workspacePath: string): string =>
+  `${systemPrompt}\n\nThe user's workspace is the folder "${workspacePath}". Your working folder is another one and stays empty, so use absolute paths, and save files in the workspace.`.trim()

@@ -5,7 +5,8 @@ import { Emitter } from '../../../base/emitter'
 import { CodedError } from '../../../base/errors/coded-error'
 import { promiseWithSignal } from '../../../base/timeout'
 import { textOf } from '../../../base/values'
-import { appLogger, createUuid, getWorkspaceLibraryPath, pathExists } from '../../host'
+import { appLogger, createUuid, ensureFolder, getWorkspaceLibraryPath, pathExists } from '../../host'
+import { agentWorkingFolder } from '../home'
 import { shouldEnforceReadOnlyDocToolsOnly, ToolPermissions } from '../policy'
 import { prepareLaunch } from '../process'
 import { materializeSkills } from '../skills'
@@ -13,6 +14,7 @@ import type { ToolContext } from '../tools'
 import { AgentRun } from './agent-run'
 import { abortError } from './failures'
 import type { TurnSetup } from './query-options'
+import { findSessionRecord } from './session-records'
 import type {
   AgentAnswer,
   AgentEvent,
@@ -145,8 +147,8 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
     const { session } = state
     const { window, signalId = '', typedPaths = [], typedAddresses = [], permissionMode } = request
     const workspacePath = session.workspace
-    // The SDK would report a missing working folder as a missing executable.
     if (!(await pathExists(workspacePath))) throw new CodedError('libraryMissing', { path: workspacePath })
+    await ensureFolder(agentWorkingFolder())
     const isRestricted = shouldEnforceReadOnlyDocToolsOnly()
     const [skills, launch] = await Promise.all([
       materializeSkills(),
@@ -170,7 +172,7 @@ export class AgentRunner extends Emitter<{ event: AgentEvent }> {
       skills,
       toolContext,
       isRestricted,
-      resume: session.sdkSessionId,
+      resume: session.sdkSessionId && (await findSessionRecord(session.sdkSessionId)),
       evaluateToolPermission: (toolName, input) =>
         this.#permissions.evaluateToolPermission(caller, toolName, input),
     }

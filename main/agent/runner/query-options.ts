@@ -2,12 +2,13 @@
 import type { HookCallbackMatcher, Options, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk'
 import { messageOf } from '../../../base/values'
 import type { AgentSkill } from '../../../bridge/skills'
+import { agentWorkingFolder } from '../home'
 import { BUILT_IN_TOOLS, type PermissionAnswer } from '../policy'
 import type { AgentLaunch } from '../process'
 import { buildAgentHooks } from '../prompts/hooks'
 import type { PromptBlock } from '../prompts/images'
 import { buildSubagentDefinitions } from '../prompts/subagents'
-import { withSkillList } from '../prompts/system-prompt'
+import { withSkillList, withWorkspacePath } from '../prompts/system-prompt'
 import type { ToolContext } from '../tools'
 import { createToolServers } from './tool-servers'
 import type { AgentSendRequest } from './types'
@@ -24,6 +25,7 @@ export interface TurnSetup {
   toolContext: ToolContext
   /** A restricted agent gets our own tools, and only a few of the SDK's. */
   isRestricted: boolean
+  /** The id of the session to resume, or the path of its record. */
   resume?: string
   evaluateToolPermission(toolName: string, input: Record<string, unknown>): Promise<PermissionAnswer>
 }
@@ -32,7 +34,7 @@ export function buildQueryOptions(setup: TurnSetup): Options {
   const { request, launch, skills, toolContext } = setup
   const { maxTurns = 0, permissionMode = 'default', outputFormat } = request
   return {
-    cwd: toolContext.workspacePath,
+    cwd: agentWorkingFolder(),
     env: launch.env,
     executable: 'node',
     pathToClaudeCodeExecutable: launch.claudeCliPath,
@@ -56,7 +58,12 @@ export function buildQueryOptions(setup: TurnSetup): Options {
     },
     model: request.provider.model,
     maxTurns: maxTurns >= 1 ? Math.floor(maxTurns) : DEFAULT_MAX_TURNS,
-    systemPrompt: withSkillList(request.systemPrompt, skills),
+    systemPrompt: withSkillList(
+      setup.isRestricted
+        ? request.systemPrompt
+        : withWorkspacePath(request.systemPrompt, toolContext.workspacePath),
+      skills,
+    ),
     agents: buildSubagentDefinitions(request.prompt, skills),
     agentProgressSummaries: true,
     includePartialMessages: true,

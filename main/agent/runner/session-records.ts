@@ -1,6 +1,7 @@
 // The agent's process keeps a record of each session: a file, and a folder with the records of its subagents.
 import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
-import { join, parse } from 'node:path'
+import { basename, join, parse } from 'node:path'
+import { maxBy } from 'es-toolkit'
 import { ifMissing, pathExists } from '../../host'
 import { agentHomeFolder } from '../home'
 
@@ -15,6 +16,19 @@ export async function removeKeyFromRecords(sdkSessionId: string, key: string) {
     const path = join(folder, name)
     await writeFile(path, (await readFile(path, 'utf8')).replaceAll(key, '***'))
   }
+}
+
+/**
+ * Returns the path of the newest record of a session, or its id when there is none. By the id alone the agent would not
+ * find the records of earlier versions, in which it worked in another folder.
+ */
+export async function findSessionRecord(sdkSessionId: string): Promise<string> {
+  const paths = (await listRecords())
+    .map(({ path }) => path)
+    .filter((path) => basename(path) === `${sdkSessionId}.jsonl`)
+  const facts = await Promise.all(paths.map((path) => stat(path).catch(ifMissing)))
+  const newest = maxBy(facts, (one) => one?.mtimeMs ?? 0)
+  return paths[facts.indexOf(newest)] ?? sdkSessionId
 }
 
 export async function removeSessionRecord(sdkSessionId: string) {

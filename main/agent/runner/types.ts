@@ -7,7 +7,7 @@ import type { AgentProvider } from '../services/services'
 export interface AgentSession {
   id: string
   title: string
-  /** The agent's working folder, which is also the library that its tools work on. */
+  /** The library that the agent's tools work on. */
   workspace: string
   createdAt: string
   updatedAt: string

@@ -83,6 +83,6 @@ async function prepareBareTurn(
       sivu_docs: emptyServer('sivu_docs', documentTools),
       sivu_plugins: emptyServer('sivu_plugins', pluginTools),
     }
-    return sdk.query({ prompt, options: { ...options, mcpServers } })
+    return sdk.query({ prompt, options: { ...options, cwd: userData, mcpServers } })
   }
 }
