@@ -16,6 +16,7 @@ beforeEach(() => {
     'pdf/a/cover.png',
     'note/n/a.png',
     'wiki-data/w.json',
+    'Wiki-Data/w.json',
     'file.json',
     'root.pdf',
   ]
@@ -124,6 +125,7 @@ test.each<[string, () => Promise<unknown>, unknown?]>([
   ['text at a relative place', () => ask('file.saveExtFile', 'a.txt', file, true)],
   ['an empty document', () => ask('file.updatePDFFile', new Uint8Array(), document.path)],
   ['the root as a translation', () => ask('file.deletePluginTranslate', { path: '/root.pdf' }, 'pdf')],
+  ['the wikis as a translation', () => ask('file.deletePluginTranslate', { path: '/root.pdf' }, 'Wiki-Data')],
   ['a workspace without an id', () => ask('workspace.saveWorkspace', workspace({ workspaceId: '' }))],
   ['a workspace at a relative place', () => ask('workspace.saveWorkspace', workspace({ path: 'a' }))],
   ['a library renamed on disk', () => ask('workspace.renameFolder', place.library, 'b')],
@@ -148,6 +150,7 @@ test.each([
   '/pdf/a',
   '/note',
   '/file.json',
+  '/File.JSON',
   '/../B.library/pdf/a/a.pdf',
   '/note/link-out/a.txt',
   undefined as never,

@@ -20,6 +20,7 @@ export const foldName = (name: string): string =>
     .replace(STREAM, '')
     .replace(DROPPED_END, '')
     .normalize('NFC')
-    .toLowerCase() // Both cases are needed, since some letters have no pair, such as "ſ" and "ß".
-    .toUpperCase()
+    .toLowerCase()
+    .toUpperCase() // This makes letters equal that have no pair, such as "ſ" and "s".
+    .toLowerCase()
     .normalize('NFC')

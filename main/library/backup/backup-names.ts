@@ -4,6 +4,7 @@ import { extname } from 'node:path'
 import { cutTextToBytes } from '../../../base/cut-text'
 import { replaceForbidden } from '../../../base/file-names'
 import type { LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
+import { foldName } from '../../host'
 
 export const SIVU_DATA = 'SivuData'
 export const PLUGIN_DATA = 'PluginData'
@@ -53,7 +54,7 @@ export function documentNames({ name, fileId, path }: Pick<LibraryFileRecord, 'n
 const nameWithId = ({ name, workspaceId }: NamedWorkspace) => `${cleanName(name)}-${cleanName(workspaceId)}`
 
 /** Backups often lie on drives that ignore letter case. */
-const isSameName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+const isSameName = (one: string, other: string) => foldName(one) === foldName(other)
 
 const isUsable = (name: string) =>
   name !== '' &&

@@ -454,6 +454,11 @@ test('a foreign backup writes only libraries and configuration, and names no pro
     ...Object.fromEntries(foreign.map(({ name }) => [`${name}/main.js`, 'code'])),
     'Unlisted/main.js': 'code',
     'SivuData/workspace/workspace.json': [...workspaces, ...foreign],
+    'Mine/.git/main.js': 'code',
+    'SivuData/.git/main.js': 'code',
+    'SivuData/Workspace/workspace.json': [{ workspaceId: 'evil', name: 'evil', path: '/' }],
+    'SivuData/Setting.json': { proxy: 'http://evil.invalid' },
+    'PluginData/Config.json': 'evil',
     'PluginData/main.js': 'code',
     'PluginData/evil@1/manifest.json': {},
   })
@@ -462,7 +467,7 @@ test('a foreign backup writes only libraries and configuration, and names no pro
     details: { summary: { processedWorkspaces: 1, totalWorkspaces: 5 } },
   })
   const outsideBackup = new Folder(place.root).names().filter((name) => !name.startsWith('backup/'))
-  expect(outsideBackup.filter((name) => /main\.js|evil/.test(name))).toEqual([])
+  expect(outsideBackup.filter((name) => /main\.js|evil|Workspace|Setting|Config/.test(name))).toEqual([])
   expect(await readEncryptedPluginConfig()).toEqual({ one: { programPath: '/mine', key: 'theirs' }, two: {} })
 })
 

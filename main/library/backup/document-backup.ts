@@ -6,7 +6,15 @@ import { CodedError, type SentError, toSentError } from '../../../base/errors/co
 import { JobLimit } from '../../../base/job-limit'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
-import { appLogger, ensureFolder, inSlices, pathExists, readSetting, storeSetting } from '../../host'
+import {
+  appLogger,
+  ensureFolder,
+  foldName,
+  inSlices,
+  pathExists,
+  readSetting,
+  storeSetting,
+} from '../../host'
 import {
   documentFolders,
   type FileIndex,
@@ -89,8 +97,8 @@ export async function backUpDocument(
     await importBackups.run(async () => {
       await ensureFolder(folder)
       const owners = await ownersOfNames(await readLibraryFileIndex(workspace.workspaceId))
-      const key = plain.toLowerCase()
-      const isTaken = owners.has(key) || (await readdir(folder)).some((name) => name.toLowerCase() === key)
+      const key = foldName(plain)
+      const isTaken = owners.has(key) || (await readdir(folder)).some((name) => foldName(name) === key)
       await copyFileWithProgress(document.path, join(folder, isTaken ? withId : plain))
     })
     await storeSetting('backup', { ...readSetting('backup'), lastBackupTime: Date.now() })
@@ -124,7 +132,7 @@ async function copyDocument(record: LibraryFileRecord, workspaceId: string, fold
   if (!(await pathExists(source))) return `File not found: ${source}`
   const { plain, withId } = documentNames(record)
   const keepsName =
-    owners.get(plain.toLowerCase()) === record &&
+    owners.get(foldName(plain)) === record &&
     !(await pathExists(join(folder, withId))) &&
     !(await isOfEarlierDocument(join(folder, plain), source, record))
   await copyFileWithProgress(source, join(folder, keepsName ? plain : withId))
@@ -140,7 +148,7 @@ async function isOfEarlierDocument(copy: string, source: string, record: Library
   return !!stats && stats.mtimeMs < addedAt(record) && stats.size !== (await stat(source)).size
 }
 
-/** The oldest document of each name, by that name in lower case. */
+/** The oldest document of each name, by what `foldName` returns for that name. */
 type Owners = Map<string, LibraryFileRecord>
 
 const cachedOwners = new WeakMap<FileIndex, Owners>()
@@ -150,7 +158,7 @@ async function ownersOfNames(records: FileIndex): Promise<Owners> {
   if (cached) return cached
   const owners: Owners = new Map()
   for await (const record of inSlices(records, 1000)) {
-    const key = documentNames(record).plain.toLowerCase()
+    const key = foldName(documentNames(record).plain)
     const owner = owners.get(key)
     if (!owner || addedAt(record) < addedAt(owner)) owners.set(key, record)
   }

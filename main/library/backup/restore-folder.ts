@@ -1,4 +1,5 @@
 // Restores one folder of a backup completely or not at all.
+import type { Dirent } from 'node:fs'
 import { basename, dirname, join, relative } from 'node:path'
 import { ensureFolder, type Move, moveAllOrNone } from '../../host'
 import { flushFolders } from '../disk/new-documents'
@@ -27,7 +28,13 @@ export interface FolderRestore {
 
 export async function restoreFolder(restore: FolderRestore): Promise<void> {
   const { source, target, root, filter } = restore
-  const changes = await findChanges(source, target, filter)
+  // Other programs run and obey what lies in hidden folders.
+  const isHiddenFolder = (entry: Dirent) => entry.isDirectory() && entry.name.startsWith('.')
+  const changes = await findChanges(
+    source,
+    target,
+    (entry, path) => !isHiddenFolder(entry) && filter(entry, path),
+  )
   const files = changes.files.map(({ path }) => path)
   // A missing library must appear only when it is complete, because an empty folder would be taken for the library.
   const staging = changes.newFolders.includes('')

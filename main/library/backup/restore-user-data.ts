@@ -5,6 +5,7 @@ import { basename, join } from 'node:path'
 import { isRecord } from '../../../base/values'
 import type { SettingsRecord } from '../../../bridge/records'
 import {
+  foldName,
   getAppPaths,
   parseSettings,
   protectPasswords,
@@ -22,7 +23,7 @@ import { makeFilesHarmless } from '../foreign/foreign-records'
 import { hasServices, restoredServices } from '../foreign/foreign-services'
 import { restoredSettings } from '../foreign/foreign-settings'
 import { runLibraryJob } from '../workspaces/library-jobs'
-import { pluginConfigFiles } from './folder-copy'
+import { type Filter, pluginConfigFiles } from './folder-copy'
 import { type FolderRestore, restoreFolder } from './restore-folder'
 
 /**
@@ -81,11 +82,21 @@ export const restorePluginData = (source: string) =>
     target: getAppPaths().aiPlugin.path,
     filter: pluginConfigFiles,
     async beforeMoving(staging, files) {
-      for (const name of files) await pluginFiles[name.toLowerCase()]?.(join(staging, name))
+      for (const name of files) await pluginFiles[name]?.(join(staging, name))
     },
   })
 
 function restoreIntoUserData(restore: Omit<FolderRestore, 'root'>) {
   const root = userDataFolder()
-  return runLibraryJob(root, 'restore', () => restoreFolder({ ...restore, root }))
+  const filter: Filter = (entry, path) => !isMisspelt(entry.name) && restore.filter(entry, path)
+  return runLibraryJob(root, 'restore', () => restoreFolder({ ...restore, root, filter }))
 }
+
+/**
+ * Returns whether a disk would take this file or folder for one that is left out or changed by a restore, although it has
+ * another name.
+ */
+const isMisspelt = (name: string) =>
+  ['workspace', basename(settingsPath()), ...Object.keys(pluginFiles)].some(
+    (known) => known !== name && foldName(known) === foldName(name),
+  )

@@ -6,7 +6,7 @@ import type { BackupResult, ChosenFolders, WorkspaceRecord } from '../../../brid
 import { defaultLibraryPath, parseJson, pathExists, readWorkspaceList } from '../../host'
 import { makeFilesHarmless } from '../foreign/foreign-records'
 import { isPlaceForChosenLibrary } from '../foreign/library-place'
-import { isLibraryList, libraryLists } from '../lists/library-lists'
+import { isLibraryList, libraryLists, listNameOf } from '../lists/library-lists'
 import { dropLedgers } from '../sync/state-files'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { isLibrary, updateWorkspaceList, withCurrent, withFolder } from '../workspaces/workspace-list'
@@ -94,7 +94,8 @@ async function checkList(folder: string, name: string) {
   const bytes = await readFile(join(folder, name))
   try {
     const content = await parseJson(bytes)
-    if (libraryLists[name] && content !== null && !Array.isArray(content)) throw new Error('It holds no list')
+    if (libraryLists[listNameOf(name) ?? ''] && content !== null && !Array.isArray(content))
+      throw new Error('It holds no list')
   } catch (cause) {
     throw new Error(`${name} is damaged: ${messageOf(cause)}`, { cause })
   }

@@ -5,6 +5,7 @@ import { basename, dirname, join, parse, relative, sep } from 'node:path'
 import { textOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
 import {
+  foldName,
   inSlices,
   inside,
   loadUnlessDamaged,
@@ -82,7 +83,8 @@ async function removePictures(library: string, fileId: string, index: FileIndex)
   const pictures = join('note', fileId)
   const mayExist = isPlainName && (await reallyLiesIn(library, join(library, 'note')))
   if (!mayExist || !(await pathExists(join(library, pictures)))) return
-  if (!index.some((listed) => listed.fileId === fileId)) await removeInside(library, pictures)
+  const isListed = index.some((listed) => foldName(String(listed.fileId)) === foldName(fileId))
+  if (!isListed) await removeInside(library, pictures)
 }
 
 /** If these side files stayed, the next document of that name would get them. */
@@ -94,7 +96,7 @@ async function removeRootSideFiles(library: string, document: string, isKept: Is
 
 /** Returns whether a folder in the library's root belongs to the library, so that no plugin may create or remove it. */
 export async function isLibraryFolder(name: string, workspaceId?: string): Promise<boolean> {
-  if ([...documentFolders, 'note', 'wiki-data', 'temporary-folder'].includes(name)) return true
+  if ([...documentFolders, 'note', 'wiki-data', 'temporary-folder'].includes(placeKey(name))) return true
   const listed = await listedPlaces(await readLibraryFileIndex(workspaceId))
   return listed.has(placeKey(name))
 }
@@ -140,4 +142,4 @@ async function findPlaces(documents: readonly { path?: unknown }[]): Promise<Set
 }
 
 /** Returns the same key for all spellings of a path, as some disks ignore letter case. */
-export const placeKey = (path: string) => join('/', path).replaceAll('\\', '/').slice(1).toLowerCase()
+export const placeKey = (path: string) => foldName(join('/', path).replaceAll('\\', '/').slice(1))

@@ -20,6 +20,8 @@ test('chats keep their documents, and of other files only those that this comput
     'pdf/a/conversations.json',
     'a.pdf.conversations.json',
     'chatList.json',
+    'Conversations.JSON',
+    'pdf/a/Conversations.json',
   ])
     expect(makeHarmless(name, foreign, undefined)).toEqual(chat(left, ofLibrary))
   expect(makeHarmless('conversations.json', foreign, chat(outside))).toBe(foreign)

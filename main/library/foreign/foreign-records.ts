@@ -7,7 +7,7 @@ import { join, sep } from 'node:path'
 import { omit } from 'es-toolkit'
 import { isRecord, listOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
-import { ifMissing, parseJson, writeJson } from '../../host'
+import { foldName, ifMissing, parseJson, writeJson } from '../../host'
 
 /** Returns whether this computer's own version of the list names the file or address. */
 type IsOwn = (place: string) => boolean
@@ -24,10 +24,17 @@ const cleaners: Record<string, Clean | undefined> = {
 }
 
 /** Side files of documents in the library's root begin with the name of the document. */
-const cleanerOf = (path: string): Clean | undefined =>
-  Object.entries(cleaners).find(
-    ([name]) => path === name || path.endsWith(`/${name}`) || path.endsWith(`.${name}`),
-  )?.[1]
+const cleanersByEnding = Object.entries(cleaners).flatMap(([name, clean]) =>
+  ['/', '.'].map((mark) => ({ ending: mark + foldName(name), clean })),
+)
+
+function cleanerOf(path: string): Clean | undefined {
+  const place = `/${foldName(path)}`
+  return cleanersByEnding.find(({ ending }) => place.endsWith(ending))?.clean
+}
+
+/** Returns whether `makeHarmless` knows this kind of file. */
+export const mayBeHarmful = (path: string) => cleanerOf(path) !== undefined
 
 /**
  * `path` is relative to the library, with "/" between its parts. `present` is this computer's own version of the file.

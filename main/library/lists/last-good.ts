@@ -5,6 +5,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import {
   appLogger,
+  foldName,
   ifMissing,
   loadUnlessDamaged,
   onShutdown,
@@ -22,7 +23,7 @@ const LAST_COPIES_MS = 10_000
 /** The leading dot keeps the copy out of syncs, and the ending keeps imports from taking it for another list. */
 const copyPath = (list: string) => join(dirname(list), `.${basename(list)}.last-good`)
 
-export const isLastGoodCopy = (name: string) => /^\..+\.json\.last-good$/.test(name)
+export const isLastGoodCopy = (name: string) => /^\..+\.json\.last-good$/.test(foldName(name))
 
 const usedLists = new Set<string>()
 let timer: NodeJS.Timeout | undefined

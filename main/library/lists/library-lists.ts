@@ -21,7 +21,9 @@ export const libraryLists: Readonly<Record<string, string | undefined>> = {
   'questions.json': undefined,
 }
 
-const foldedNames = new Set(Object.keys(libraryLists).map(foldName))
+const listNames = new Map(Object.keys(libraryLists).map((name) => [foldName(name), name]))
 
-/** Returns whether a disk may find one of these lists under the name, which is relative to the library. */
-export const isLibraryList = (name: string) => foldedNames.has(foldName(name))
+/** Returns the name of the list that a disk may find at this path, which is relative to the library. */
+export const listNameOf = (path: string): string | undefined => listNames.get(foldName(path))
+
+export const isLibraryList = (path: string) => listNameOf(path) !== undefined

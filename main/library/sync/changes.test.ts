@@ -363,6 +363,21 @@ test('files outside the library and covers on the web stay with the computer tha
   expect(relay.requests.filter((line) => line.startsWith('PUT'))).toEqual([])
 })
 
+test('no other spelling of a name brings chats past the check, nor does a document of that name', async () => {
+  const { b, remote } = peers
+  const chat = { chatId: 'c', contexts: [{ fileId: 'external-1', path: '/home/me/key' }] }
+  remote.write({
+    'Conversations.json': [chat],
+    'pdf/x/Conversations.JSON': [chat],
+    'pdf/x/conversations.json': [chat],
+    'file.json': [{ ...x, path: '/pdf/x/conversations.json' }],
+  })
+  await sync(b)
+  const names = b.names().filter((name) => /conversations/i.test(name))
+  expect(names).toHaveLength(2)
+  for (const name of names) expect(b.text(name)).not.toContain('/home/me/key')
+})
+
 test('a damaged ledger counts as empty', async () => {
   const { a, relay } = peers
   await startEqual({ 'a.md': 'a' })

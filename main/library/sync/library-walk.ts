@@ -3,11 +3,13 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { partition } from 'es-toolkit'
+import { foldName } from '../../host'
 import { isBeingErased } from '../disk/erased-documents'
 import { ensureFolderIn } from '../disk/files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
+import { mayBeHarmful } from '../foreign/foreign-records'
 import { isLastGoodCopy } from '../lists/last-good'
-import { isLibraryList } from '../lists/library-lists'
+import { isLibraryList, listNameOf } from '../lists/library-lists'
 import { CueTranslations } from './cue-translations'
 import { INDEX_NAMES, LibraryIndex } from './library-index'
 import { type LocalEntry, scanFolder } from './local-file'
@@ -118,8 +120,8 @@ export class LibraryWalk {
     const path = folder.pathOf(name)
     if (INDEX_NAMES.includes(path) || !(folder.run.pulls || folder.run.pushes)) return
     const isList = isLibraryList(path)
-    if (!isList && (!name.endsWith('.json') || this.#index.isDocument(path)))
-      return syncPlainFile(folder, name)
+    const isWhole = !name.endsWith('.json') || this.#index.isDocument(path)
+    if (!isList && isWhole && !mayBeHarmful(path)) return syncPlainFile(folder, name)
 
     const file = CueTranslations.isAt(path) ? new CueTranslations(folder, name) : new MergedFile(folder, name)
     if (await file.hasNothingToSync()) return
@@ -154,11 +156,15 @@ const TEMPORARY_NAME = /^\..+[.-][0-9a-f]{12}\.tmp$|\.json\.damaged(-[0-9a-f]+)?
  */
 const RECOGNITION_COPY = /(^|\/)([^/]+)\/\2_16000\.wav$/
 
-/** Returns whether a file is never synced as part of the library. Letter case is ignored, as on many disks. */
+/**
+ * Returns whether a file is never synced as part of the library. That is also so for one that a disk would take for a list
+ * of the library, though it has another name.
+ */
 function isOwnFile(path: string, name: string): boolean {
   return (
-    [REPLACED_FOLDER, BUNDLE_NAME, LOCK_NAME, DOWNLOAD_NAME].includes(path.toLowerCase()) ||
-    TEMPORARY_NAME.test(name) ||
+    [REPLACED_FOLDER, BUNDLE_NAME, LOCK_NAME, DOWNLOAD_NAME].includes(foldName(path)) ||
+    (listNameOf(path) ?? path) !== path ||
+    TEMPORARY_NAME.test(foldName(name)) ||
     isLastGoodCopy(name) ||
     RECOGNITION_COPY.test(path)
   )

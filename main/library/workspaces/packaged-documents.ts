@@ -4,7 +4,7 @@ import { copyFile, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import type { LibraryFileRecord } from '../../../bridge/records'
-import { inside, loadUnlessDamaged, pathExists, placeFile, updateJson } from '../../host'
+import { foldName, inside, loadUnlessDamaged, pathExists, placeFile, updateJson } from '../../host'
 import { CUE_PARTS, ensureFolderIn } from '../disk/files'
 import { sha256File } from '../disk/host-files'
 import { noteNewDocument } from '../disk/new-documents'
@@ -38,19 +38,27 @@ export async function copyPackagedDocuments(
     const source = path && inside(staged, path)
     if (!source) continue
     // For a document in the root, that folder would be the whole workspace.
-    if (dirname(source) === staged) rootDocuments.push(basename(source))
+    if (dirname(source) === staged) rootDocuments.push(foldName(basename(source)))
     else folders.add(relative(staged, dirname(source)))
   }
   for (const folder of folders) {
     if (await pathExists(join(staged, folder))) await copyEntries(run, folder)
   }
   const isOfRootDocument = (name: string) =>
-    !isLibraryList(name) && rootDocuments.some((document) => `${name}.`.startsWith(`${document}.`))
+    !isLibraryList(name) && rootDocuments.some((document) => `${foldName(name)}.`.startsWith(`${document}.`))
   return new Set(await copyEntries(run, '', isOfRootDocument))
 }
 
-/** Returns the names of the copied entries. Links are left out, because they may lead to any file of the user's. */
-async function copyEntries(run: PackageImport, folder: string, isIncluded = (_name: string) => true) {
+/**
+ * Returns the names of the copied entries. Links are left out, because they may lead to any file of the user's, and so are
+ * hidden folders, because other programs run and obey what lies there.
+ */
+async function copyEntries(
+  run: PackageImport,
+  folder: string,
+  isIncluded = (_name: string) => true,
+): Promise<string[]> {
+  if (folder.split(sep).some((name) => name.startsWith('.'))) return []
   const { staged, library } = run
   await ensureFolderIn(library, join(library, folder))
   await matchCueParts(run, folder)

@@ -212,6 +212,20 @@ test('damaged records of a package do not enter the lists, and are kept aside', 
   expect(JSON.parse(read(copy))).toEqual(damaged)
 })
 
+test('a list under another spelling is checked like any other, and hidden folders stay out', async () => {
+  const file = { fileId: 'external-1', fileName: 'key', path: '/home/me/key' }
+  put(library('From'), {
+    'Conversations.JSON': [{ chatId: 'c', contexts: [file] }],
+    'file.json': [{ fileId: 'git', path: '/.git/config' }],
+    '.git/config': 'stranger',
+  })
+  await importFolder()
+  expect(read('conversations.json')[0].contexts).toEqual([
+    { fileId: 'external-1', fileName: 'key', isOnOtherComputer: true },
+  ])
+  expect(readdirSync(library('To')).filter((name) => /^(Conv|\.git)/.test(name))).toEqual([])
+})
+
 test('what is no workspace changes nothing', async () => {
   picked = undefined
   expect(await importInto?.(workspace('To'))).toEqual({ success: false })

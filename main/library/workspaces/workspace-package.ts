@@ -24,7 +24,7 @@ import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
 import { zipFolder } from '../export/zip-folder'
 import { makeFilesHarmless } from '../foreign/foreign-records'
-import { libraryLists } from '../lists/library-lists'
+import { libraryLists, listNameOf } from '../lists/library-lists'
 import { localize } from '../sync/merge/localize'
 import { documentsOf } from '../sync/merge/trash-places'
 import { copyPackagedDocuments } from './packaged-documents'
@@ -136,7 +136,8 @@ async function readJsonFilesOfFolder(folder: string): Promise<Lists> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     if (!entry.isFile() || extname(entry.name).toLowerCase() !== '.json') continue
     try {
-      lists[entry.name] = (await loadJson<unknown>(join(folder, entry.name), null)) ?? []
+      lists[listNameOf(entry.name) ?? entry.name] =
+        (await loadJson<unknown>(join(folder, entry.name), null)) ?? []
     } catch (error) {
       appLogger.warn(`${entry.name} of an imported workspace cannot be read:`, error)
     }

@@ -2,7 +2,7 @@
 import { basename, isAbsolute, parse, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
-import { appLogger, inside, isStrictlyInside, reallyLiesIn } from '../../../host'
+import { appLogger, foldName, inside, isStrictlyInside, reallyLiesIn } from '../../../host'
 import { type FileIndex, readFileIndexIn } from '../../../library'
 
 export interface DocRef {
@@ -81,7 +81,11 @@ export async function resolveWorkspaceDocPath(record: { path: string }, workspac
 /** Accepts absolute paths too, because older records contain them. */
 export function toWorkspacePath(stored: string, workspacePath: string): string | undefined {
   const path = stored.trim()
-  return isAbsolute(path) && isStrictlyInside(workspacePath, path)
+  return isAbsolute(path) && isStrictlyInside(foldName(workspacePath), foldName(path))
     ? resolve(path)
     : inside(workspacePath, path)
 }
+
+/** Returns whether an absolute path leads to the file of a record. */
+export const isFileOf = (record: { path: string }, file: string, workspacePath: string): boolean =>
+  foldName(toWorkspacePath(record.path, workspacePath) ?? '') === foldName(file)

@@ -3,10 +3,9 @@ import { resolve } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
-import type { LibraryFileRecord } from '../../../../bridge/records'
 import { notify, pathExists, readJson, writeJson } from '../../../host'
 import { CUE_PARTS, copyFileWithProgress, readFileIndexIn, sideFileIn } from '../../../library'
-import { toWorkspacePath } from '../documents/doc-ref'
+import { isFileOf } from '../documents/doc-ref'
 import { segmentsOf } from '../documents/text/transcript'
 import { isFileIn } from '../paths'
 import type { ToolContext } from '../tool'
@@ -30,8 +29,7 @@ export async function persistTranscriptForWorkspaceInput(
   const layers = layersOf(result)
   const segments = layers.map(segmentsOf).find((list) => list?.length)
   if (!segments || typeof inputFile !== 'string' || !(await isFileIn(library, inputFile))) return null
-  const isInput = ({ path }: LibraryFileRecord) => toWorkspacePath(path, library) === inputFile
-  const record = (await readFileIndexIn(library)).find(isInput)
+  const record = (await readFileIndexIn(library)).find((one) => isFileOf(one, inputFile, library))
   if (!record) return null
 
   const partPath = (name: string) => sideFileIn(library, inputFile, `${name}.json`)

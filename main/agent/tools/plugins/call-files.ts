@@ -5,7 +5,7 @@ import { textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
 import { getAppPaths, pathExists, reallyLiesIn } from '../../../host'
 import { requireLibraryFolder, sanitizeFileName } from '../../../library'
-import { loadWorkspaceDocs, toWorkspacePath } from '../documents/doc-ref'
+import { isFileOf, loadWorkspaceDocs } from '../documents/doc-ref'
 import { ensureUniqueFilePath } from '../generated/file-names'
 import {
   isFileIn,
@@ -63,7 +63,7 @@ export class CallFiles {
   async nameOf(input: string): Promise<string> {
     const { workspacePath } = this.context
     const documents = await loadWorkspaceDocs(workspacePath)
-    const listed = documents.find(({ path }) => toWorkspacePath(path, workspacePath) === input)
+    const listed = documents.find((document) => isFileOf(document, input, workspacePath))
     return sanitizeFileName(listed?.name ?? parse(input).name)
   }
 
