@@ -136,6 +136,14 @@ class TolerantBook extends Book {
     return zip
   }
 
+  /** The library finds the parent of an entry in the contents by its id, but some books have one id for all entries. */
+  override async load(...given: Parameters<Book['load']>) {
+    const content = await super.load(...given)
+    const entries = content instanceof Document ? content.querySelectorAll('navPoint[id]') : []
+    for (const [index, entry] of entries.entries()) entry.id = `entry-${index}`
+    return content
+  }
+
   /** The library never finishes opening a book whose table of contents is missing or damaged. */
   override loadNavigation(packaging: Packaging) {
     return super.loadNavigation(packaging).catch((error) => {
