@@ -1,11 +1,12 @@
 // Follows the operator list of pdf.js and records where text and shapes are drawn, in user space.
+import { mapValues } from 'es-toolkit/map'
 import { AnnotationMode, OPS, type PDFPageProxy } from 'pdfjs-host/legacy/build/pdf.mjs'
 import { transform } from '../../../../base/pdf/geometry'
 import type { Matrix } from '../../../../base/pdf/types'
 import { type Box, heightOf, intersect, toBox, transformBox, widthOf } from '../box'
 import type { Shape, TextRun } from '../model'
 import { fillsItsBox, straightParts } from './paths'
-import { inkOf, isSignFont } from './signs'
+import { inkOf, isSignFont, signOf } from './signs'
 
 export const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0]
 export const UNIT_SQUARE: Box = { left: 0, top: 0, right: 1, bottom: 1 }
@@ -32,11 +33,13 @@ interface EngineGlyph {
   vmetric?: number[]
 }
 
+export type SignFonts = ReadonlyMap<string, ReadonlyMap<string, string>>
+
 interface Operators {
   runs: TextRun[]
   shapes: Shape[]
-  /** The ids of fonts whose glyphs show other signs than their characters. */
-  signFonts: Set<string>
+  /** Fonts whose glyphs show other signs than their characters, by id, with the sign of each character. */
+  signFonts: SignFonts
 }
 
 export async function readOperators(page: PDFPageProxy): Promise<Operators> {
@@ -46,18 +49,28 @@ export async function readOperators(page: PDFPageProxy): Promise<Operators> {
   for (const id of fontIds) fonts.set(id, await new Promise((resolve) => page.commonObjs.get(id, resolve)))
   const reader = new OperatorReader(toBox(page.view), fonts)
   for (const [at, operator] of fnArray.entries()) reader.follow(operator, argsArray[at] ?? [])
-  const signFonts = new Set<string>()
+  const signFonts = new Map<string, ReadonlyMap<string, string>>()
   for (const [id, characters] of reader.characters) {
-    const inks = new Map([...characters].map(([text, fontChar]) => [text, inkOfGlyph(page, id, fontChar)]))
-    if (isSignFont(inks)) signFonts.add(id)
+    const outlines = mapValues(characters, (fontChar) => outlineOf(page, id, fontChar))
+    if (isSignFont(mapValues(outlines, (outline) => outline && inkOf(outline))))
+      signFonts.set(
+        id,
+        mapValues(outlines, (outline, text) => (outline ? signOf(text, outline) : text)),
+      )
   }
   return { runs: reader.runs, shapes: reader.shapes, signFonts }
 }
 
+/** By the store of a document's fonts. pdf.js deletes an outline once it has drawn the glyph, which later pages show too. */
+const knownOutlines = new WeakMap<object, Map<string, Float32Array>>()
+
 /** Returns undefined for fonts that aren't embedded in the file, since pdf.js has no outlines of them. */
-function inkOfGlyph({ commonObjs }: PDFPageProxy, fontId: string, fontChar: string): Box | undefined {
+function outlineOf({ commonObjs }: PDFPageProxy, fontId: string, fontChar: string): Float32Array | undefined {
   const id = `${fontId}_path_${fontChar}`
-  return commonObjs.has(id) ? inkOf(commonObjs.get(id).path) : undefined
+  const known = knownOutlines.get(commonObjs) ?? new Map<string, Float32Array>()
+  knownOutlines.set(commonObjs, known)
+  if (commonObjs.has(id)) known.set(id, commonObjs.get(id).path)
+  return known.get(id)
 }
 
 const initialState = (clip: Box) => ({

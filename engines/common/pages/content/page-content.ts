@@ -8,8 +8,7 @@ import { areaOf, type Box, holdsCenterOf, transformBox } from '../box'
 import type { DrawnGlyph, Font, Frame, Glyph, PageContent, Shape } from '../model'
 import { mostCommon, shareOf } from '../statistics'
 import { describeFont, emOf, PLAIN_FONT } from './fonts'
-import { readOperators } from './operators'
-import { signOf } from './signs'
+import { readOperators, type SignFonts } from './operators'
 
 export const ASCENT_EM = 0.78
 export const DESCENT_EM = 0.22
@@ -64,7 +63,7 @@ function angleOf(glyph: DrawnGlyph): number {
 }
 
 /** Without `signFonts` the text is the invisible layer of a scan, whose font says nothing about the print. */
-function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, signFonts?: ReadonlySet<string>): Glyph[] {
+function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, signFonts?: SignFonts): Glyph[] {
   const faces = new Map<string, { font: Font; em: number }>()
   for (const [id, glyphs] of Object.entries(groupBy(drawn, ({ run }) => run.fontId))) {
     const fontName = glyphs[0]?.run.fontName ?? ''
@@ -75,10 +74,10 @@ function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, signFonts?: ReadonlySet<
   const glyphs: Glyph[] = []
   let followsBlank = false
   for (const [order, source] of drawn.entries()) {
-    const isBlank = BLANK.test(source.text)
+    const text = signFonts?.get(source.run.fontId)?.get(source.text) ?? source.text
+    const isBlank = BLANK.test(text)
     const { font = PLAIN_FONT, em = 1 } = faces.get(source.run.fontId) ?? {}
-    const glyph = isBlank ? undefined : placeGlyph(source, frame, { font, em, order, followsBlank })
-    if (glyph && signFonts?.has(source.run.fontId)) glyph.text = signOf(glyph.text)
+    const glyph = isBlank ? undefined : placeGlyph(source, frame, { text, font, em, order, followsBlank })
     if (glyph && glyph.size > 0 && holdsCenterOf(page, glyph)) glyphs.push(glyph)
     followsBlank = isBlank
   }
@@ -88,7 +87,15 @@ function placeGlyphs(drawn: DrawnGlyph[], frame: Frame, signFonts?: ReadonlySet<
 function placeGlyph(
   source: DrawnGlyph,
   frame: Frame,
-  { font, em, order, followsBlank }: Pick<Glyph, 'font' | 'order' | 'followsBlank'> & { em: number },
+  {
+    text,
+    font,
+    em,
+    order,
+    followsBlank,
+  }: Pick<Glyph, 'text' | 'font' | 'order' | 'followsBlank'> & {
+    em: number
+  },
 ): Glyph {
   const matrix = transform(frame.matrix, lineMatrixOf(source))
   const [a, b, c, d, x, baseline] = matrix
@@ -108,7 +115,7 @@ function placeGlyph(
     top,
     right,
     bottom,
-    text: toWrittenText(source.text),
+    text: toWrittenText(text),
     baseline,
     size,
     font,

@@ -16,7 +16,7 @@ export interface Character {
 const MIN_BLANK_EM = 0.14
 const MIN_UNSPACED_SHARE = 0.2
 const LETTER = /[\p{L}\p{N}]/u
-const UNPRINTABLE = /[\p{Cc}\p{Co}\ufffd\ufeff]/gu
+const UNPRINTABLE = /[\p{Cc}\p{Co}\ufeff]/gu
 
 /** Tells whether a fair part of the letters are Chinese or Japanese. */
 export const hasUnspacedWords = (glyphs: readonly Glyph[]) =>
