@@ -1674,4 +1674,6 @@ export const enLocale = {
   sivu5456: 'This file was deleted elsewhere',
   sivu5457: 'Its text is still here. Keep it before you close the tab.',
   sivu5458: 'Save as New Document',
+  sivu5459:
+    'This replaces the stored translation. The pages that you do not choose will be in the original language again.',
 }

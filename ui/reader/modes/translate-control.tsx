@@ -49,8 +49,11 @@ const Panel = observer(({ file, translation, onClose }: TranslateControlProps & 
   const lang = entry && { value: entry.lang, label: languageLabel(t, entry.lang) }
   const start = async (config: PdfTranslateParams) => {
     const pagesCount = Number(file.pagesCount) || undefined
-    if (arePagesTranslated(translation.translateContents, config, pagesCount) && !(await confirmAgain()))
-      return
+    const isTranslated = arePagesTranslated(translation.translateContents, config, pagesCount)
+    const replaced = translation.entryOf(config.translateId)
+    // The engine can't keep the pages of a translation that it has made before it stored their texts.
+    const losesPages = Boolean(replaced && !replaced.pageRanges && config.pageRange)
+    if (isTranslated && !(await confirmAgain(losesPages))) return
     onClose()
     pluginStore.createBatchTask({ type: 'translate', files: [file], config })
   }
@@ -80,10 +83,12 @@ const Panel = observer(({ file, translation, onClose }: TranslateControlProps & 
   )
 })
 
-const confirmAgain = () =>
+const confirmAgain = (losesPages: boolean) =>
   confirm({
     title: storeMessage('sivu5449', '再次翻译？'),
-    text: storeMessage('sivu5450', '所选页面中有一些已译为该语言。再次翻译可能会产生费用。'),
+    text: losesPages
+      ? storeMessage('sivu5459', '此操作将替换已有译文，未选择的页面会恢复为原文。')
+      : storeMessage('sivu5450', '所选页面中有一些已译为该语言。再次翻译可能会产生费用。'),
     action: storeMessage('sivu750', '重新翻译'),
   })
 
