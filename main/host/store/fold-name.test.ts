@@ -19,6 +19,7 @@ test.each([
   ['Part 1: Start.pdf', 'Part 1: End.pdf'],
   ['résumé.pdf', 'resume.pdf'],
   ['.git', 'git'],
+  ['a/../b', 'a/b'],
 ])('%j and %j are different files', (one, other) => {
   expect(foldName(one)).not.toBe(foldName(other))
 })

@@ -5,7 +5,7 @@
 const STREAM = /:[^:\\/]*:\$[^\\/]*/g
 
 /** Windows leaves these out at the end of a name. */
-const DROPPED_END = /(?<![. ])[. ]+(?=[\\/]|$)/g
+const DROPPED_END = /(?<=[^\\/. ])[. ]+(?=[\\/]|$)/g
 
 /** Some disks skip the characters that nobody sees. */
 const INVISIBLE = /\p{Default_Ignorable_Code_Point}/gu

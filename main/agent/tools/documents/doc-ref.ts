@@ -81,8 +81,9 @@ export async function resolveWorkspaceDocPath(record: { path: string }, workspac
 /** Accepts absolute paths too, because older records contain them. */
 export function toWorkspacePath(stored: string, workspacePath: string): string | undefined {
   const path = stored.trim()
-  return isAbsolute(path) && isStrictlyInside(foldName(workspacePath), foldName(path))
-    ? resolve(path)
+  const absolute = resolve(path)
+  return isAbsolute(path) && isStrictlyInside(foldName(workspacePath), foldName(absolute))
+    ? absolute
     : inside(workspacePath, path)
 }
 
