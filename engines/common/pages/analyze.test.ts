@@ -517,3 +517,8 @@ test('a damaged figure does not move the text behind it', async () => {
   const [block] = await analyze({ content, form: 'x\x9c\xff\xff', formFilter: 'FlateDecode' })
   expect(block?.left).toBeCloseTo(72)
 })
+
+test('text in pure black ink is black', async () => {
+  const [block] = await analyze(`0 0 0 1 k ${textAt(72, 200, prose(3))}`)
+  expect(block?.lines[0]?.glyphs[0]?.color).toBe('#000000')
+})

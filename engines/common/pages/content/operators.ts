@@ -14,6 +14,8 @@ const MAX_RULE_THICKNESS_PT = 2.5
 const MAX_BULLET_PT = 7
 
 const WHITE = '#ffffff'
+/** What pdf.js makes of pure black ink (CMYK). Other viewers show it as black, and would show this colour as grey. */
+const INK_BLACK = '#2c2e35'
 const INVISIBLE_TEXT_MODE = 3
 const FILLS = [OPS.fill, OPS.eoFill]
 
@@ -138,7 +140,7 @@ class OperatorReader {
         // A small one is a bullet. Larger ones are shadows and backgrounds.
         return widthOf(state.clip) < MAX_BULLET_PT && this.#addShape('panel', state.clip)
       case OPS.setFillRGBColor:
-        return this.#set({ fill: String(args[0]) })
+        return this.#set({ fill: args[0] === INK_BLACK ? '#000000' : String(args[0]) })
       case OPS.setFillColorN:
         return this.#set({ fill: '#000000' }) // A pattern has no single colour.
       case OPS.setFont:
