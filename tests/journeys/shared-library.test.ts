@@ -54,6 +54,28 @@ test('each installation shows the changes of the other, and overwrites none of t
   expect(here.readJson('Sivu.library/trash.json')).toHaveLength(1)
 })
 
+test('the text of a file that is deleted for good on the other computer is kept as a new document', async () => {
+  const here = await startApp({ documents: [{ name: 'plan', text: 'Plan\n\nFirst\n' }] })
+  const there = await startBeside(join(here.userData, 'Sivu.library'))
+  const { page } = here
+  const text = page.getByRole('main').getByLabel('Editor area, start typing to edit')
+  await page.getByRole('article').click()
+  await text.getByText('First').click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' words')
+  await (await storesOf(there.page)).evaluate(async ({ dataStore }) => {
+    const originalData = dataStore.getFileData('plan')
+    if (!originalData) throw new Error('The document is not listed')
+    const entry = { id: 'plan', name: '', classify: 'md' as const, cTime: 0, workspaceId: '', originalData }
+    await dataStore.deleteFile([entry])
+    await dataStore.removeCompletelyFile([entry])
+  })
+  await page.keyboard.type(' and last words')
+  await page.getByRole('button', { name: 'Save as New Document' }).click()
+  await text.getByText('First words and last words').waitFor()
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
 /** The contents of the file, and of its versions that were kept aside. */
 function versionsOf(library: string, path: string): string {
   const replaced = readdirSync(library, { recursive: true, encoding: 'utf8' }).filter((one) =>
