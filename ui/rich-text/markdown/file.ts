@@ -1,5 +1,5 @@
 // Converts whole text files to documents of the editor, and edited documents back to files.
-import { countBy } from 'es-toolkit'
+import { countBy, isEqual } from 'es-toolkit'
 import { buildCodeBlockNoteDocument } from '../build'
 import {
   buildTitleHeading,
@@ -22,16 +22,16 @@ export function buildRichTextFileDocument(text: string, title = UNTITLED, format
     case 'text':
       return buildCodeBlockNoteDocument(text, title, 'plaintext')
     default:
-      return buildMarkdownFileDocument(text, title)
+      return toDocument(readMarkdown(withPlainLineEndings(text)), title)
   }
 }
 
-function buildMarkdownFileDocument(text: string, fallbackTitle: string): RichTextDocument {
-  const blocks = readMarkdown(withPlainLineEndings(text))
+function toDocument(blocks: RichTextNode[], fallbackTitle: string): RichTextDocument {
   const index = titleIndexOf(blocks)
   const title = buildTitleHeading(fallbackTitle)
-  if (index >= 0) title.content = blocks.splice(index, 1)[0]?.content
-  return { type: 'doc', content: [title, ...(blocks.length ? blocks : [{ type: 'paragraph', content: [] }])] }
+  if (index >= 0) title.content = blocks[index]?.content
+  const body = blocks.filter((_, at) => at !== index)
+  return { type: 'doc', content: [title, ...(body.length ? body : [{ type: 'paragraph', content: [] }])] }
 }
 
 const withPlainLineEndings = (text: string) => text.replace(/\r\n?/g, '\n')
@@ -56,6 +56,7 @@ export function writeMarkdownFile(document: RichTextDocument, source: string, fa
   const plain = withPlainLineEndings(source)
   const own = readSourceBlocks(plain)
   const shown = own.flatMap(({ block }) => block ?? [])
+  if (isEqual(document, toDocument(shown, fallbackTitle))) return source // Writing all of it takes several times as long.
   const text =
     writeLineByLine(document, plain, shown, fallbackTitle) ??
     writeBlocks(document, plain, own, shown, fallbackTitle)
