@@ -349,8 +349,11 @@ export const requests = {
     [fileId: string, url: string],
     LibraryFileRecord | { success: false; error: string }
   >(),
-  /** Must be called when the user attaches a file from outside the library to a question. */
-  'file.rememberAttachment': request<[path: string]>(),
+  /**
+   * Must be called when the user chooses files that are not imported. Without it the host refuses to read them, because
+   * records of strangers may name any file.
+   */
+  'file.rememberOutsideFiles': request<[paths: string[]]>(),
   'file.saveTempFile': request<[bytes: Uint8Array, name?: string], VoiceAsset>(),
   'file.saveTTSVoiceAsset': reshaped<VoiceAsset, [data: Uint8Array, fileName?: string], [AssetData]>(
     (data, fileName) => [{ data, fileName }],

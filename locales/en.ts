@@ -1676,4 +1676,5 @@ export const enLocale = {
   sivu5458: 'Save as New Document',
   sivu5459:
     'This replaces the stored translation. The pages that you do not choose will be in the original language again.',
+  sivu5460: '“{{path}}” was not chosen on this computer. Choose the file again.',
 }

@@ -12,6 +12,8 @@ export const errorMessages = {
   addressInvalid: () => 'Invalid URL',
   connectionFailed: ({ detail }: { detail: string }) => detail,
   diskFull: () => 'The disk is full',
+  /** A record names a file outside the libraries that the user has never chosen on this computer. */
+  fileNotChosen: ({ path }: { path: string }) => `"${path}" was not chosen on this computer`,
   fileMissing: ({ path }: { path: string }) => `"${path}" does not exist`,
   programPartMissing: () => 'A part of the program could not be loaded',
   proxyAddressInvalid: () => 'Invalid URL',

@@ -25,7 +25,7 @@ function parseList(text: string): unknown[] | undefined {
 function toWorkspace(record: unknown): WorkspaceRecord[] {
   if (!isRecord(record)) return []
   const { workspaceId, path } = record
-  if (typeof workspaceId !== 'string' || typeof path !== 'string' || !workspaceId || !path) return []
+  if (typeof workspaceId !== 'string' || typeof path !== 'string' || !workspaceId.trim() || !path) return []
   const name = typeof record.name === 'string' ? record.name : basename(path)
   return [{ ...record, workspaceId, path, name } as WorkspaceRecord]
 }

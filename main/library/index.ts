@@ -14,6 +14,7 @@ export {
 export * from './disk/host-paths'
 export { requireInLibrary, requireLibraryFolder, writtenInLibrary } from './disk/library-presence'
 export { noteNewDocument } from './disk/new-documents'
+export { rememberOutsideFiles, requireOutsideFile } from './disk/outside-files'
 export { isDocumentFolder, placeKey, removeDocument } from './disk/remove-document'
 export { Thread } from './disk/thread'
 export * from './documents'

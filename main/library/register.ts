@@ -21,6 +21,7 @@ import { onBackupFailure } from './backup/document-backup'
 import { eraseLeftDocuments } from './disk/erased-documents'
 import { fileRequests } from './disk/file-requests'
 import { hostFileRequests } from './disk/host-files'
+import { outsideFileRequests, waitForEarlierFiles } from './disk/outside-files'
 import { removeUnlistedFolder } from './disk/remove-document'
 import { removeExpiredReplaced } from './disk/replaced-files'
 import { tempFileRequests } from './disk/temp-files'
@@ -30,7 +31,7 @@ import { exportDocxRequests } from './export/export-docx'
 import { epubRequests } from './export/export-epub'
 import { exportFileRequests } from './export/export-file-dialog'
 import { exportZipRequests } from './export/export-zip'
-import { attachmentRequests } from './foreign/attached-files'
+import { takeOverEarlierFiles } from './foreign/earlier-outside-files'
 import { coverRequests } from './import/cover'
 import { downloadRequests } from './import/downloads'
 import { importRequests } from './import/import'
@@ -58,7 +59,7 @@ export const libraryRequests: RequestGroup = (context) => ({
   ...trashRequests,
   ...sideFileRequests,
   ...conversationRequests,
-  ...attachmentRequests,
+  ...outsideFileRequests,
   ...importRequests(context),
   ...coverRequests,
   ...archiveRequests(context),
@@ -85,6 +86,11 @@ export const workspaceRequests: RequestGroup = (context) => {
     if (isInLibrary) notify(context.window, 'file-put-aside', file)
   })
   onRecordsKeptAside((records) => notify(context.window, 'records-kept-aside', records))
+  waitForEarlierFiles(
+    takeOverEarlierFiles().catch((error) =>
+      appLogger.error('The files that an earlier version has used were not taken over:', error),
+    ),
+  )
   removeUnlistedDocuments(removeUnlistedFolder).catch((error) =>
     appLogger.error('Documents that were never listed could not be removed:', error),
   )

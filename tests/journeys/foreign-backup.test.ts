@@ -175,6 +175,7 @@ test('a foreign backup sets no proxy for the downloads of a plugin, and no servi
       const restored = await SIVU.file.restoreBackup(folder)
       const analysed = await SIVU.plugin.exec('Ytdlp', 'analyze', { url: 'http://film.invalid/' })
       const fileData = { path, workspaceId: '' }
+      await SIVU.file.rememberOutsideFiles([path])
       const request = { fileData, translateId: 'de', targetLang: 'de', outputPath: folder }
       const translated = await SIVU.plugin.pluginTranslate('PDF2ZH', request)
       return [restored.success, analysed.success, translated.success]

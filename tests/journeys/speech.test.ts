@@ -35,7 +35,10 @@ async function finishedTask(app: RunningApp): Promise<FileTaskState> {
 }
 
 async function wordsIn(app: RunningApp, file: string): Promise<string> {
-  const inputFile = await app.page.evaluate((path) => SIVU.file.audioFileToWav(path), file)
+  const inputFile = await app.page.evaluate(async (path) => {
+    await SIVU.file.rememberOutsideFiles([path])
+    return SIVU.file.audioFileToWav(path)
+  }, file)
   const { transcription } = await callEngine<Transcript>(app, 'Whisper', 'transcript', {
     inputFile,
     uuid: 'heard',

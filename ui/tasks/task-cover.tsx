@@ -26,8 +26,7 @@ export const TaskCover = observer(function TaskCover({ file, coverUrl = file.cov
   )
 })
 
-/** In a library that the user has added, the tasks may come from a stranger. So they load no cover from the web. */
 function coverAddress(workspaceStore: WorkspaceStore, { workspaceId }: TaskFile, coverUrl = ''): string {
-  if (isHttpUrl(coverUrl)) return workspaceStore.curWorkspace?.isAdded ? '' : coverUrl
+  if (isHttpUrl(coverUrl)) return coverUrl
   return coverUrl && workspaceId ? getLocalFileUrl(workspaceStore.getFullPath(workspaceId, coverUrl)) : ''
 }

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { range } from 'es-toolkit'
 import { expect, test } from 'vitest'
+import { rememberOutsideFiles } from '../disk/outside-files'
 import { ensureTempFolder } from '../disk/temp-files'
 import { makeSound, makeVideo, temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 import { mediaRequests, readFrame, readVideoInfo } from './media'
@@ -9,6 +10,11 @@ import { mediaRequests, readFrame, readVideoInfo } from './media'
 const place = temporaryLibrary()
 const { 'file.mediaToWav': mediaToWav, 'file.audioFileToWav': audioFileToWav } = mediaRequests
 const { 'file.getAudioDuration': getAudioDuration } = mediaRequests
+const chosen = async (name: string) => {
+  const path = join(place.sources, name)
+  await rememberOutsideFiles([path])
+  return path
+}
 
 test('the facts of a video, and its picture at one second', async () => {
   const [film, flash] = [join(place.sources, '100%d.mp4'), join(place.sources, 'flash.mp4')]
@@ -27,7 +33,6 @@ test('media becomes speech recognition’s WAV beside it, also in another worksp
   makeSound(join(other, 'my.talk.mp3'), 1)
   const wav = join(other, 'my_16000.wav')
   expect(await mediaToWav({ path: '/my.talk.mp3', workspaceId: 'other' })).toBe(wav)
-  expect(await mediaToWav({ path: join(other, 'my.talk.mp3'), workspaceId: ' ' })).toBe(wav)
   const header = readFileSync(wav)
   expect({ channels: header.readUInt16LE(22), hertz: header.readUInt32LE(24) }).toEqual({
     channels: 1,
@@ -37,7 +42,7 @@ test('media becomes speech recognition’s WAV beside it, also in another worksp
 })
 
 test('sounds keep their times in a film that was cut out of a longer one, starts in silence and has a gap', async () => {
-  const film = join(place.sources, 'film.mkv')
+  const film = await chosen('film.mkv')
   makeVideo(film, 10, [
     ...['-f', 'lavfi', '-i', 'sine=duration=10', '-af', 'aselect=eq(floor(t)\\,3)+eq(floor(t)\\,8)'],
     ...['-output_ts_offset', '100'],
@@ -49,7 +54,7 @@ test('sounds keep their times in a film that was cut out of a longer one, starts
 })
 
 test('each conversion of a sound file is a new temporary file', async () => {
-  const sound = join(place.sources, 'a:b.mp3')
+  const sound = await chosen('a:b.mp3')
   makeSound(sound, 0.2)
   const first = await audioFileToWav(` ${sound} `)
   expect(basename(first)).toMatch(/^a-b-\d+_16000\.wav$/)
@@ -58,12 +63,12 @@ test('each conversion of a sound file is a new temporary file', async () => {
 })
 
 test('what is no media fails with the reason, and leaves no file', async () => {
-  const text = join(place.sources, 'text.mp3')
+  const text = await chosen('text.mp3')
   writeFileSync(text, 'no sound')
   await expect(mediaToWav({ path: text })).rejects.toThrow('text.mp3: Invalid')
   await expect(getAudioDuration(text)).rejects.toThrow('text.mp3: Invalid')
-  await expect(audioFileToWav(join(place.sources, 'none.mp3'))).rejects.toThrow('Audio source file not found')
-  const film = join(place.sources, 'silent.mp4')
+  await expect(audioFileToWav(await chosen('none.mp3'))).rejects.toThrow('Audio source file not found')
+  const film = await chosen('silent.mp4')
   makeVideo(film, 0.4)
   await expect(mediaToWav({ path: film })).rejects.toThrow('The file has no sound')
   expect(readdirSync(place.sources)).toEqual(['silent.mp4', 'text.mp3'])

@@ -5,7 +5,8 @@ import { cleanFileName } from '../../../base/file-names'
 import { mediaInput, SOUND_IN_TIME } from '../../../base/media-input'
 import type { DocumentPlace, VideoInfo } from '../../../bridge/records'
 import { appLogger, ffmpeg, type Handlers, pathExists, placeFile } from '../../host'
-import { resolveWorkspaceFilePath } from '../disk/files'
+import { requireDocumentFile, resolveWorkspaceFilePath } from '../disk/files'
+import { requireOutsideFile } from '../disk/outside-files'
 import { ensureTempFolder } from '../disk/temp-files'
 
 export const mediaRequests = {
@@ -20,7 +21,7 @@ export const mediaRequests = {
 
 /** The WAV file lies beside the media, where speech recognition looks for it. */
 async function mediaToWav({ path, workspaceId }: DocumentPlace): Promise<string> {
-  const source = workspaceId?.trim() ? (await resolveWorkspaceFilePath(path, workspaceId)).path : path
+  const source = await requireDocumentFile({ path, workspaceId })
   const [base] = basename(source).split('.')
   const target = join(dirname(source), `${base}_16000.wav`)
   await convertToWav(source, target).catch(logged('音频转换失败:'))
@@ -28,8 +29,8 @@ async function mediaToWav({ path, workspaceId }: DocumentPlace): Promise<string>
 }
 
 async function audioFileToWav(path: string): Promise<string> {
-  const source = path.trim()
-  if (!source || !(await pathExists(source)))
+  const source = await requireOutsideFile(path.trim())
+  if (!(await pathExists(source)))
     throw new CodedError('fileMissing', { path: source }, { message: 'Audio source file not found' })
   const base = cleanFileName(basename(source, extname(source))) || `audio-${Date.now()}`
   const target = join(await ensureTempFolder(), `${base}-${Date.now()}_16000.wav`)

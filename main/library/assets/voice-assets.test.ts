@@ -59,7 +59,10 @@ test('a voice that came from another computer is found in the folder of voices, 
     { id: 'b', fileName: '../../../mine.mp3', filePath: outside },
   ]
   await writeManifest({ assets: stored })
-  expect(await readManifest()).toEqual([{ ...stored[0], filePath: path }, stored[1]])
+  expect(await readManifest()).toEqual([
+    { ...stored[0], filePath: path },
+    { ...stored[1], filePath: undefined },
+  ])
 
   await deleteVoice(fileName)
   expect(existsSync(path)).toBe(false)

@@ -13,11 +13,11 @@ import {
   isPlainName,
   loadUnlessDamaged,
   pathExists,
-  resolveUserDataPath,
   settled,
   writeJson,
 } from '../../host'
 import { copyFileWithProgress } from '../disk/host-files'
+import { findOutsideFile, voiceFolder } from '../disk/outside-files'
 import { saveBytes } from '../disk/temp-files'
 
 export const voiceAssetRequests = {
@@ -32,7 +32,7 @@ export const voiceAssetRequests = {
 const MANIFEST = 'manifest.json'
 
 async function ensureVoiceFolder(): Promise<string> {
-  const folder = resolveUserDataPath('SivuData/tts/voice-assets')
+  const folder = voiceFolder()
   await ensureFolder(folder)
   return folder
 }
@@ -64,11 +64,12 @@ export async function readVoiceAssets(): Promise<StoredVoice[]> {
   return Promise.all(voices.map((voice) => withOwnFile(voice, folder)))
 }
 
-/** The manifest is part of backups, so the stored path may be that of another computer. */
+/** The manifest is part of backups, so the stored path may be that of another computer, or lead to any file of this one. */
 async function withOwnFile(voice: StoredVoice, folder: string): Promise<StoredVoice> {
   const fileName = textOf(voice.fileName)
-  const filePath = join(folder, fileName)
-  return isPlainName(fileName) && (await pathExists(filePath)) ? { ...voice, filePath } : voice
+  const ownPath = join(folder, fileName)
+  if (isPlainName(fileName) && (await pathExists(ownPath))) return { ...voice, filePath: ownPath }
+  return { ...voice, filePath: await findOutsideFile(textOf(voice.filePath)) }
 }
 
 async function writeManifest(assets: unknown): Promise<{ path: string; count: number }> {

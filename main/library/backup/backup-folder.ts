@@ -13,7 +13,7 @@ import { findPlace } from './restore-places'
 import { readServiceFile, SERVICE_FILE } from './restore-user-data'
 
 const workspaceSchema = z.looseObject({
-  workspaceId: z.string(),
+  workspaceId: z.string().refine((id) => id.trim()),
   name: z.string(),
   path: z.string(),
   icon: z.string().catch(''),

@@ -19,7 +19,6 @@ import {
   writeJson,
 } from '../../host'
 import { restoredPluginOptions } from '../foreign/foreign-plugin-options'
-import { makeFilesHarmless } from '../foreign/foreign-records'
 import { hasServices, restoredServices } from '../foreign/foreign-services'
 import { restoredSettings } from '../foreign/foreign-settings'
 import { runLibraryJob } from '../workspaces/library-jobs'
@@ -37,7 +36,6 @@ export async function restoreSivuData(source: string) {
     target: getAppPaths().sivuData.path,
     filter: (entry) => !(entry.isDirectory() && entry.name === 'workspace'),
     async beforeMoving(staging, files) {
-      await makeFilesHarmless(staging, files, getAppPaths().sivuData.path)
       const name = basename(settingsPath())
       if (!files.includes(name)) return
       const stored = parseSettings(await readFile(join(staging, name), 'utf8'))

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { messageOf } from '../../../base/values'
 import type { BackupResult, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
 import { defaultLibraryPath, parseJson, pathExists, readWorkspaceList } from '../../host'
-import { makeFilesHarmless } from '../foreign/foreign-records'
 import { isPlaceForChosenLibrary } from '../foreign/library-place'
 import { isLibraryList, libraryLists, listNameOf } from '../lists/library-lists'
 import { dropLedgers } from '../sync/state-files'
@@ -80,7 +79,6 @@ async function restoreLibrary(source: string, library: string) {
         if (!isLibrary(library) && !(await isPlaceForChosenLibrary(library)))
           throw new Error(`"${library}" is no place for a library`)
         for (const name of files.filter(isLibraryList)) await checkList(staging, name)
-        await makeFilesHarmless(staging, files, library)
         // The ledgers must go before the files are moved, because the host may be killed at any time. A sync without a
         // ledger loses nothing.
         await dropLedgers(library)

@@ -8,12 +8,15 @@ import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 
 const place = temporaryLibrary()
 
-test('files are read as text, as bytes or as JSON, from a library or from anywhere', async () => {
+test('files are read as text, as bytes or as JSON, from a library or where the user has chosen them', async () => {
   const other = join(place.root, 'Other.library')
   writeWorkspaces({ current: place.library, other })
   const outside = join(place.sources, 'a.txt')
   for (const path of [join(place.library, 'a.txt'), join(other, 'b.txt'), outside]) writeFileSync(path, '"é"')
 
+  await expect(ask('file.readFile', outside, null, true)).rejects.toMatchObject({ code: 'fileNotChosen' })
+  expect(await ask('file.readDocx', { path: outside })).toBeNull()
+  await ask('file.rememberOutsideFiles', [outside])
   expect(await ask('file.readFile', '/a.txt', 'utf8')).toBe('"é"')
   expect(await ask('file.readFile', outside, null, true)).toEqual(Buffer.from('"é"'))
   expect(await ask('file.readFileUint8', '/b.txt', false, 'other')).toEqual(Buffer.from('"é"'))

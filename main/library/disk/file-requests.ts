@@ -1,20 +1,23 @@
 // Requests that read, write and delete single files. Unless a request says otherwise, paths are those of records in the
 // current or the given library.
 import { readFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { DocumentPlace } from '../../../bridge/records'
-import { appLogger, ensureFolder, type Handlers, inside, pathExists, settled } from '../../host'
+import { appLogger, ensureFolder, type Handlers, pathExists, settled } from '../../host'
 import { loadDocuments } from '../documents'
 import { readWorkspaces } from '../workspaces/workspace-list'
 import { eraseFolder } from './erase'
 import {
   documentToWrite,
   getLibraryPath,
+  placeOf,
   replaceInLibrary,
   requireAbsolute,
   resolveInputPath,
   resolveWorkspaceFilePath,
 } from './files'
 import { readInLibrary } from './library-presence'
+import { requireOutsideFile } from './outside-files'
 
 export const fileRequests = {
   'file.ensureDir': async (path) => {
@@ -27,7 +30,7 @@ export const fileRequests = {
     const isListed = (await readWorkspaces()).some((workspace) => workspace.workspaceId === workspaceId)
     if (workspaceId && !isListed) return false
     // A document behind a link counts as existing. When it is opened, the error then says why it can't be used.
-    const file = path && inside(getLibraryPath(workspaceId), path)
+    const file = placeOf(path, workspaceId)?.path
     return file ? pathExists(file) : false
   },
 
@@ -47,10 +50,10 @@ export const fileRequests = {
   },
   'file.readDocx': async ({ path, workspaceId }) => readBytes(await resolveInputPath(path, workspaceId)),
   'file.readFileUint8': (path, isAbsolutePath, workspaceId) =>
-    isAbsolutePath ? readBytes(path && requireAbsolute(path)) : readLibraryFile(path, workspaceId),
+    isAbsolutePath ? readOutsideFile(path) : readLibraryFile(path, workspaceId),
   'file.readFile': async (path, encoding, isAbsolutePath) => {
     try {
-      const bytes = await (isAbsolutePath ? readBytes(path && requireAbsolute(path)) : readLibraryFile(path))
+      const bytes = await (isAbsolutePath ? readOutsideFile(path) : readLibraryFile(path))
       return bytes && encoding ? bytes.toString(encoding as BufferEncoding) : bytes
     } catch (error) {
       appLogger.error('Error reading file:', error)
@@ -66,10 +69,17 @@ export const fileRequests = {
   },
 } satisfies Handlers
 
+/** The only list of a library that is read by its name. */
+const QUESTIONS = 'questions.json'
+
+const readOutsideFile = async (path: string) => readBytes(path && (await requireOutsideFile(path)))
+
 async function readLibraryFile(path: string, workspaceId?: string): Promise<Buffer | null> {
-  if (!path || !inside(getLibraryPath(workspaceId), path)) return null
-  const place = await resolveWorkspaceFilePath(path, workspaceId)
-  return readInLibrary(place.dataDest, () => readBytes(place.path))
+  const library = getLibraryPath(workspaceId)
+  const read = (file: string) => readInLibrary(library, () => readBytes(file))
+  if (path === QUESTIONS) return read(join(library, QUESTIONS))
+  if (!path || !placeOf(path, workspaceId)) return null
+  return read((await resolveWorkspaceFilePath(path, workspaceId)).path)
 }
 
 async function readBytes(path: string): Promise<Buffer | null> {

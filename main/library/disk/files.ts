@@ -1,7 +1,8 @@
 // Finds the documents of a library, their classes and the index that lists them. Paths come from records that were
 // synced, imported or sent by the window, so none of them may lead out of its library, not even through a link.
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
-import type { Classify, LibraryFileRecord } from '../../../bridge/records'
+import { textOf } from '../../../base/values'
+import type { Classify, DocumentPlace, LibraryFileRecord } from '../../../bridge/records'
 import {
   entryOf,
   getWorkspaceLibraryPath,
@@ -14,10 +15,11 @@ import {
   reallyLiesIn,
   replaceFile,
 } from '../../host'
-import { isLibraryList } from '../lists/library-lists'
+import { isKeptByLibrary, isLibraryList } from '../lists/library-lists'
 import { changeShared, saveShared } from '../lists/shared-files'
 import { readInLibrary, requireInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
 import { flushNewDocuments } from './new-documents'
+import { findOutsideFile, requireOutsideFile } from './outside-files'
 import { listSchema, sideFileSchema } from './record-schemas'
 import { noteListed } from './unlisted-documents'
 import { usableRecords } from './usable-records'
@@ -120,21 +122,29 @@ function requirePlace(relativePath: string, workspaceId?: string): WorkspaceFile
   return place
 }
 
-function placeOf(relativePath: string, workspaceId?: string): WorkspaceFilePath | undefined {
+/** No record may pass for a document what the library itself keeps in its root, such as the list of all notes. */
+export function placeOf(relativePath: string, workspaceId?: string): WorkspaceFilePath | undefined {
   const dataDest = getLibraryPath(workspaceId)
   const path = typeof relativePath === 'string' ? inside(dataDest, relativePath) : undefined
-  return path ? { path, dataDest, dirPath: dirname(path) } : undefined
+  return path && !isKeptByLibrary(relative(dataDest, path))
+    ? { path, dataDest, dirPath: dirname(path) }
+    : undefined
 }
 
 /**
- * Returns an absolute path that exists as it is, and resolves any other in the library. Returns "" for an empty path
- * and for one that leads out of the library.
+ * Returns the absolute path of a file or folder of the library, or else of one outside that the user has chosen. Returns ""
+ * for any other.
  */
 export async function resolveInputPath(text: string, workspaceId?: string): Promise<string> {
   const path = text.trim()
-  if (!path || (isAbsolute(path) && (await pathExists(path)))) return path
-  return (await findWorkspaceFilePath(path, workspaceId))?.path ?? ''
+  const inLibrary = path && (await findWorkspaceFilePath(path, workspaceId))?.path
+  if (inLibrary && (await pathExists(inLibrary))) return inLibrary
+  return (await findOutsideFile(path)) ?? ''
 }
+
+/** Returns the absolute path of a document's file. Without a workspace, it lies outside of every library. */
+export const requireDocumentFile = async ({ path, workspaceId }: DocumentPlace): Promise<string> =>
+  textOf(workspaceId) ? (await resolveWorkspaceFilePath(path, workspaceId)).path : requireOutsideFile(path)
 
 /** Returns the path. Only the few requests that may name places outside every library use this check. */
 export function requireAbsolute(path: string): string {

@@ -14,7 +14,7 @@ import {
   reallyLiesIn,
   removeInside,
 } from '../../host'
-import { isLibraryList } from '../lists/library-lists'
+import { isKeptByLibrary } from '../lists/library-lists'
 import { documentsInTrash } from '../sync/merge/trash-places'
 import {
   documentFolders,
@@ -35,10 +35,10 @@ export async function removeDocument(
   if (!file) throw new Error(`"${path}" is no path inside the library`)
   await requireInLibrary(library, dirname(file)) // The document itself may be a link, which is deleted alone.
   const document = relative(library, file)
-  if (isLibraryList(document)) throw new Error(`"${path}" is no document`)
+  if (isKeptByLibrary(document)) throw new Error(`"${path}" is no document`)
   const index = await readFileIndexIn(library)
   const isKept = await findKept(library, index)
-  if (isKept(document)) return
+  if (isKept(document) || isSideFile(document, isKept)) return
   if (fileId) await removePictures(library, fileId, index)
   const folder = dirname(document)
   if (isDocumentFolder(folder, document) && !isKept(folder)) {
@@ -65,6 +65,15 @@ type IsKept = (path: string) => boolean
 async function findKept(library: string, index: FileIndex): Promise<IsKept> {
   const places = [await listedPlaces(index), await trashedPlaces(library)]
   return (path) => places.some((known) => known.has(placeKey(path)))
+}
+
+/** A record of somebody else can have the path of a file that belongs to another document. */
+function isSideFile(path: string, isKept: IsKept): boolean {
+  const [folder, name] = [dirname(path), placeKey(basename(path))]
+  if (folder !== '.') return isKept(folder) && sideFileNames.some((one) => placeKey(one) === name)
+  return sideFileNames.some(
+    (one) => name.endsWith(placeKey(`.${one}`)) && isKept(path.slice(0, -one.length - 1)),
+  )
 }
 
 /**

@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { rememberOutsideFiles } from '../disk/outside-files'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 import { FakeSaveDialog } from '../testing/save-dialog'
 import { exportFileRequests } from './export-file-dialog'
@@ -28,6 +29,7 @@ test('a copy of a document goes where the user wants it', async () => {
   expect(readFileSync(dialog.chosen, 'utf8')).toBe('text')
 
   dialog.chosen = undefined
+  await rememberOutsideFiles([join(other, 'a.PDF')])
   const answer = await exportFileDialog?.(join(other, 'a.PDF'), {}, '/elsewhere/b.pdf')
   expect([answer, dialog.shown?.defaultPath]).toEqual([
     { success: false, canceled: true },

@@ -1,11 +1,11 @@
 // Saves a copy of a document, or a PDF that the window has made, where the user chooses.
 import { copyFile, writeFile } from 'node:fs/promises'
-import { basename, extname, isAbsolute } from 'node:path'
+import { basename, extname } from 'node:path'
 import { CodedError, failedReply } from '../../../base/errors/coded-error'
 import type { ExportResult } from '../../../bridge/records'
 import { appLogger, hostText, pathExists, placeFile, type RequestGroup } from '../../host'
 import type { Dialogs } from '../../platform'
-import { findWorkspaceFilePath } from '../disk/files'
+import { resolveInputPath } from '../disk/files'
 
 export const exportFileRequests: RequestGroup = ({ platform: { dialogs } }) => ({
   exportFileDialog: async (path, info, defaultPath) => {
@@ -39,10 +39,7 @@ async function exportFile(
   { workspaceId, name }: { workspaceId?: string; name?: string },
   defaultPath?: string,
 ): Promise<ExportResult> {
-  const source =
-    isAbsolute(path) && (await pathExists(path))
-      ? path
-      : (await findWorkspaceFilePath(path, workspaceId))?.path
+  const source = await resolveInputPath(path, workspaceId)
   if (!source || !(await pathExists(source))) throw new CodedError('sourceFileMissing', {})
   const extension = extname(source).toLowerCase()
   const target = await dialogs.save({

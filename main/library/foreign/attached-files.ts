@@ -1,49 +1,51 @@
-// Remembers which files outside the library the user has attached to questions on this computer. The chats of an added
-// library don't prove this: they may come from a stranger, and the files that they name would be sent with the next
-// question.
+// Chats may come from a stranger or another computer, and name files that were never attached here. The window gets them
+// marked, so that it can say why they are not sent.
 import { omit } from 'es-toolkit'
-import { textOf } from '../../../base/values'
+import { isRecord, textOf } from '../../../base/values'
 import type { Conversation, OpenRecord } from '../../../bridge/records'
-import { type Handlers, readJson, readWorkspaceList, resolveUserDataPath, updateJson } from '../../host'
-import { mapChatFiles, withoutOutsidePath } from './foreign-records'
+import { outsideFileTest } from '../disk/outside-files'
 
-const MAX_FILES = 5000
+/** Only a file of a library has a workspace. Any other path, also a relative one, may lead to a file of the user's. */
+export const isOutsideFile = ({ path, workspaceId }: OpenRecord): boolean =>
+  Boolean(textOf(path)) && !(typeof workspaceId === 'string' && workspaceId.trim())
 
-const filePath = () => resolveUserDataPath('attached-files.json') // This file is in no backup.
-
-export const attachmentRequests = {
-  'file.rememberAttachment': async (path) => {
-    await updateJson<string[]>(filePath(), [], (paths) =>
-      [...paths.filter((known) => known !== path), path].slice(-MAX_FILES),
-    )
-  },
-} satisfies Handlers
-
-/**
- * The paths that were withheld from the window, by library and file. They belong to another computer, which may need
- * them again.
- */
-const withheldPaths = new Map<string, string>()
-
-const keyOf = (library: string, { fileId }: OpenRecord) => `${library}\n${fileId}`
-
-/** Returns the chats for the window. The paths of files that were not attached on this computer are withheld. */
-export async function withOwnAttachments<T extends Conversation>(library: string, chats: T[]): Promise<T[]> {
-  const workspace = readWorkspaceList().find(({ path }) => path === library)
-  if (!workspace?.isAdded) return chats
-  const attached = new Set(await readJson<string[]>(filePath(), []).catch(() => []))
-  return mapChatFiles(chats, (file) => {
-    const given = withoutOutsidePath(file, (path) => attached.has(path))
-    if (given !== file && file.fileId) withheldPaths.set(keyOf(library, file), textOf(file.path))
-    return given
-  }) as T[]
+export async function withMarkedFiles<T extends Conversation>(chats: T[]): Promise<T[]> {
+  const isAttachedHere = await outsideFileTest()
+  return mapChatFiles(chats, (file) =>
+    isOutsideFile(file) && !isAttachedHere(textOf(file.path)) ? { ...file, isOnOtherComputer: true } : file,
+  )
 }
 
-/** Returns the chats as they are stored, with the paths that `withOwnAttachments` has withheld. */
-export function withWithheldPaths<T extends Conversation>(library: string, chats: T[]): T[] {
-  if (!withheldPaths.size) return chats
-  return mapChatFiles(chats, (file) => {
-    const path = file.isOnOtherComputer ? withheldPaths.get(keyOf(library, file)) : undefined
-    return path ? { ...omit(file, ['isOnOtherComputer']), path } : file
-  }) as T[]
+/** Returns the chats as they are stored. Earlier versions have stored the mark in place of the path. */
+export const withoutMarks = <T extends Conversation>(chats: T[]): T[] =>
+  mapChatFiles(chats, (file) =>
+    file.isOnOtherComputer && file.path ? omit(file, ['isOnOtherComputer']) : file,
+  )
+
+const mapChatFiles = <T extends Conversation>(chats: T[], change: Change): T[] =>
+  mapRecords(chats, (chat) =>
+    withChanges(chat, {
+      contexts: mapRecords(chat.contexts, change),
+      chatMessages: mapRecords(chat.chatMessages, (message) =>
+        withChanges(message, {
+          contextFiles: mapRecords(message.contextFiles, change),
+          contextItems: mapRecords(message.contextItems, change),
+        }),
+      ),
+    }),
+  ) as T[]
+
+type Change = (record: OpenRecord) => OpenRecord
+
+/** Returns the same list when nothing changes, and anything that is no list as it is. */
+function mapRecords(list: unknown, change: Change): unknown {
+  if (!Array.isArray(list)) return list
+  const changed = list.map((entry) => (isRecord(entry) ? change(entry) : entry))
+  return changed.every((entry, index) => entry === list[index]) ? list : changed
+}
+
+/** Returns the same record when none of the fields changes. */
+function withChanges(record: OpenRecord, changes: OpenRecord): OpenRecord {
+  const isSame = Object.entries(changes).every(([field, value]) => record[field] === value)
+  return isSame ? record : { ...record, ...changes }
 }

@@ -27,3 +27,7 @@ const listNames = new Map(Object.keys(libraryLists).map((name) => [foldName(name
 export const listNameOf = (path: string): string | undefined => listNames.get(foldName(path))
 
 export const isLibraryList = (path: string) => listNameOf(path) !== undefined
+
+/** Returns whether a path in the library is that of a list, or of an older version that the library keeps of one. */
+export const isKeptByLibrary = (path: string) =>
+  isLibraryList(path) || /^\.(replaced[\\/]|[^\\/]+\.last-good$)/i.test(foldName(path))

@@ -10,24 +10,23 @@ import {
   sideFileToWrite,
 } from '../disk/files'
 import { readInLibrary } from '../disk/library-presence'
-import { withOwnAttachments, withWithheldPaths } from '../foreign/attached-files'
+import { withMarkedFiles, withoutMarks } from '../foreign/attached-files'
 import { readShared, saveShared } from '../lists/shared-files'
-import { currentLibrary, readWorkspaces } from '../workspaces/workspace-list'
+import { readWorkspaces } from '../workspaces/workspace-list'
 import { migrateLegacyChatList } from './chat-list-migration'
 import { readList, requireList, writeList } from './lists'
 
 const LIST = 'conversations.json'
 
 export const conversationRequests = {
-  'conversation.getGlobalConversations': async () =>
-    withOwnAttachments(await currentLibrary(), await readList<Conversation>(LIST)),
+  'conversation.getGlobalConversations': async () => withMarkedFiles(await readList<Conversation>(LIST)),
   'conversation.saveGlobalConversations': (list, base) =>
-    writeList(LIST, withWithheldPaths(getLibraryPath(), requireList(list)), undefined, base),
+    writeList(LIST, withoutMarks(requireList(list)), undefined, base && withoutMarks(base)),
   'conversation.getFileConversations': async (path, workspaceId) => {
     if (!(await findWorkspaceFilePath(path, workspaceId))) return []
     const read = () => readSideFile<Conversation[]>(path, LIST, workspaceId)
     const chats = (await readShared(sharedList(path, workspaceId), read)) ?? []
-    return withOwnAttachments(getLibraryPath(workspaceId), chats)
+    return withMarkedFiles(chats)
   },
   'conversation.saveFileConversations': saveFileConversations,
   'conversation.migrateLegacyChatList': migrateLegacyChatList,
@@ -44,8 +43,11 @@ async function saveFileConversations(
     await requireInside()
     await ensureFolderIn(library, dirname(file))
   }
-  const chats = withWithheldPaths(library, requireList(list))
-  await saveShared({ library, path: relative(library, file) }, chats, { prepare, base })
+  const chats = withoutMarks(requireList(list))
+  await saveShared({ library, path: relative(library, file) }, chats, {
+    prepare,
+    base: base && withoutMarks(base),
+  })
 }
 
 /** A chat with the list that holds it. Copies of a library have chats with the same ids. */

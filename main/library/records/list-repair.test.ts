@@ -26,7 +26,7 @@ function addDocument(fileId: string): LibraryFileRecord {
 test('damaged lists come back as they last were, with the documents that were added since', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const folder = { folderId: 'f', name: 'F', pid: '', level: 0 } as FolderRecord
+  const folder = { folderId: 'f', name: 'F', pid: '', level: 0, workspaceId: 'default' } as FolderRecord
   const renamed = { ...addDocument('a'), name: 'Renamed', folderId: 'f' }
   const trashed = addDocument('c')
   const erased = { ...trashed, fileId: 'erased', path: '/pdf/erased/erased.pdf' }
@@ -46,7 +46,9 @@ test('damaged lists come back as they last were, with the documents that were ad
   for (const request of ['file.getData', 'workspace.getFolderData'] as const)
     await expect(ask(request)).rejects.toMatchObject({ code: 'listDamaged' })
   await ask('file.repairLists')
-  expect(await ask('file.getData')).toEqual([{ ...added, workspaceId: 'default' }, renamed])
+  expect(await ask('file.getData')).toEqual(
+    [added, renamed].map((record) => ({ ...record, workspaceId: 'default' })),
+  )
   expect(await ask('workspace.getFolderData')).toEqual([folder])
   const [aside] = readdirSync(place.library).filter((name) => name.startsWith('file.json.damaged-'))
   expect(readFileSync(join(place.library, String(aside)), 'utf8')).toBe('[{"fileId":"a","na')
@@ -64,7 +66,7 @@ test('without a last good version, documents are found in the library, and folde
   await ask('file.updateData', [{ ...found, folderId: 'f' }])
   write('folder.json', '{}')
   await ask('file.repairLists')
-  expect(await ask('workspace.getFolderData')).toEqual([{ folderId: 'f', name: '', pid: '', level: 0 }])
+  expect(await ask('workspace.getFolderData')).toMatchObject([{ folderId: 'f', name: '', pid: '', level: 0 }])
 })
 
 test('a damaged trash gets back what was moved there since its last good version', async () => {

@@ -18,7 +18,6 @@ import { idsBeingErased } from '../disk/erased-documents'
 import { documentFolders, toLibraryRelative } from '../disk/files'
 import { requireLibraryFolder } from '../disk/library-presence'
 import { noteListed } from '../disk/unlisted-documents'
-import { makeHarmless } from '../foreign/foreign-records'
 import { LINK_RECORD } from '../import/link-capture'
 import { METADATA, workspaceOf } from '../import/stored-document'
 import { readLastGood } from '../lists/last-good'
@@ -117,7 +116,7 @@ async function findLostDocuments(library: string, index: Index): Promise<OpenRec
     }
   }
   const workspaceId = workspaceOf(library)?.workspaceId ?? ''
-  return localize('file.json', makeHarmless('file.json', lost, []), { workspaceId, library }) as OpenRecord[]
+  return localize('file.json', lost, { workspaceId, library }) as OpenRecord[]
 }
 
 /** Returns the record that was stored with the document, unless the document itself is missing. */

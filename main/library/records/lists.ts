@@ -7,7 +7,6 @@ import {
   appLogger,
   getAppPaths,
   type Handlers,
-  inside,
   loadJson,
   pathExists,
   readJson,
@@ -16,6 +15,7 @@ import {
 } from '../../host'
 import {
   getLibraryPath,
+  placeOf,
   readFileIndexIn,
   readLibraryFileIndex,
   readLibraryList,
@@ -41,7 +41,7 @@ export const listRequests = {
   'file.repairLists': async () => repairLists(await currentLibrary()),
   'file.getPdfFile': async (fileId) => {
     const file = (await readLibraryFileIndex()).find((record) => String(record.fileId) === String(fileId))
-    const workspaceFilePath = file?.path && inside(getLibraryPath(), file.path)
+    const workspaceFilePath = file?.path && placeOf(file.path)?.path
     return workspaceFilePath ? { file, workspaceFilePath } : null
   },
 

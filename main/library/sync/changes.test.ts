@@ -324,7 +324,7 @@ test('what is saved during a sync stays, and no list names a document before it 
   expect(moved).toEqual(['y.pdf', 'file.json', 'sivu.json'])
 })
 
-test('files outside the library and covers on the web stay with the computer that has named them', async () => {
+test('an earlier version removes outside files and covers on the web from its copy only', async () => {
   const { a, b, relay } = peers
   const file = { fileId: 'external-1', fileName: 'key', path: '/home/me/key' }
   const chat = (more: object) => ({ chatId: 'c', chatMessages: [{ role: 'user', contextFiles: [more] }] })
@@ -342,15 +342,14 @@ test('files outside the library and covers on the web stay with the computer tha
   await sync(a)
   await sync(b)
   const { path: _, ...left } = { ...file, isOnOtherComputer: true }
-  expect(b.list('conversations.json')).toEqual([chat(left)])
-  expect(b.list('file.json')).toMatchObject([{ fileId: 'x' }])
-  expect(b.text('file.json')).not.toContain(cover)
-  expect(b.text('batchTasks.json')).not.toContain('key.pdf')
-
+  const { path: __, ...leftData } = { ...task.fileData, isOnOtherComputer: true }
   b.write({
     'conversations.json': [chat(left), { chatId: 'new' }],
     'file.json': [{ ...x, name: 'b' }],
-    'batchTasks.json': [...b.list('batchTasks.json'), ['new', {}]],
+    'batchTasks.json': [
+      ['t', { ...task, fileData: leftData }],
+      ['new', {}],
+    ],
   })
   await sync(b)
   await sync(a)
@@ -361,21 +360,6 @@ test('files outside the library and covers on the web stay with the computer tha
   await sync(b)
   await sync(a)
   expect(relay.requests.filter((line) => line.startsWith('PUT'))).toEqual([])
-})
-
-test('no other spelling of a name brings chats past the check, nor does a document of that name', async () => {
-  const { b, remote } = peers
-  const chat = { chatId: 'c', contexts: [{ fileId: 'external-1', path: '/home/me/key' }] }
-  remote.write({
-    'Conversations.json': [chat],
-    'pdf/x/Conversations.JSON': [chat],
-    'pdf/x/conversations.json': [chat],
-    'file.json': [{ ...x, path: '/pdf/x/conversations.json' }],
-  })
-  await sync(b)
-  const names = b.names().filter((name) => /conversations/i.test(name))
-  expect(names).toHaveLength(2)
-  for (const name of names) expect(b.text(name)).not.toContain('/home/me/key')
 })
 
 test('a damaged ledger counts as empty', async () => {

@@ -7,7 +7,6 @@ import { foldName } from '../../host'
 import { isBeingErased } from '../disk/erased-documents'
 import { ensureFolderIn } from '../disk/files'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
-import { mayBeHarmful } from '../foreign/foreign-records'
 import { isLastGoodCopy } from '../lists/last-good'
 import { isLibraryList, listNameOf } from '../lists/library-lists'
 import { CueTranslations } from './cue-translations'
@@ -121,7 +120,7 @@ export class LibraryWalk {
     if (INDEX_NAMES.includes(path) || !(folder.run.pulls || folder.run.pushes)) return
     const isList = isLibraryList(path)
     const isWhole = !name.endsWith('.json') || this.#index.isDocument(path)
-    if (!isList && isWhole && !mayBeHarmful(path)) return syncPlainFile(folder, name)
+    if (!isList && isWhole) return syncPlainFile(folder, name)
 
     const file = CueTranslations.isAt(path) ? new CueTranslations(folder, name) : new MergedFile(folder, name)
     if (await file.hasNothingToSync()) return

@@ -11,7 +11,6 @@ import {
   replaceSharedTogether,
   settled,
 } from '../../host'
-import { makeHarmless } from '../foreign/foreign-records'
 import { stampOf } from './local-file'
 import { isSameDigests, toVersion, type Version } from './merge/digests'
 import { contentNameOf, fixedLayoutOf, type Layout, layoutOf } from './merge/layout'
@@ -144,8 +143,7 @@ export class MergedFile {
     await ledger.note(this.path, local.digests, remote.digests)
     if (this.#local.bytes && losesChanges(local.digests, base, result.digests))
       await replaced.keep(this.path, this.#local.bytes)
-    const harmless = makeHarmless(this.path, result.content, this.localContent)
-    return localize(this.path, harmless, this.folder.run)
+    return localize(this.path, result.content, this.folder.run)
   }
 
   async #noteStored(content: unknown) {

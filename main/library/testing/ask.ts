@@ -2,7 +2,7 @@
 import type { RequestAnswer, RequestName, SentArgs } from '../../../bridge/requests'
 import type { Handler, Handlers } from '../../host'
 import { fileRequests } from '../disk/file-requests'
-import { attachmentRequests } from '../foreign/attached-files'
+import { outsideFileRequests } from '../disk/outside-files'
 import { conversationRequests } from '../records/conversations'
 import { folderRequests } from '../records/folders'
 import { libraryIndexRequests } from '../records/library-index'
@@ -14,13 +14,13 @@ import { wikiRequests } from '../records/wikis'
 import { workspaceListRequests } from '../workspaces/workspaces'
 
 const handlers: Handlers = {
-  ...attachmentRequests,
   ...conversationRequests,
   ...fileRequests,
   ...folderRequests,
   ...libraryIndexRequests,
   ...listRequests,
   ...noteRequests,
+  ...outsideFileRequests,
   ...sideFileRequests,
   ...trashRequests,
   ...wikiRequests,

@@ -212,17 +212,14 @@ test('damaged records of a package do not enter the lists, and are kept aside', 
   expect(JSON.parse(read(copy))).toEqual(damaged)
 })
 
-test('a list under another spelling is checked like any other, and hidden folders stay out', async () => {
-  const file = { fileId: 'external-1', fileName: 'key', path: '/home/me/key' }
+test('a list under another spelling is merged like any other, and hidden folders stay out', async () => {
   put(library('From'), {
-    'Conversations.JSON': [{ chatId: 'c', contexts: [file] }],
+    'Conversations.JSON': [{ chatId: 'c' }],
     'file.json': [{ fileId: 'git', path: '/.git/config' }],
     '.git/config': 'stranger',
   })
   await importFolder()
-  expect(read('conversations.json')[0].contexts).toEqual([
-    { fileId: 'external-1', fileName: 'key', isOnOtherComputer: true },
-  ])
+  expect(read('conversations.json')).toMatchObject([{ chatId: 'c' }])
   expect(readdirSync(library('To')).filter((name) => /^(Conv|\.git)/.test(name))).toEqual([])
 })
 

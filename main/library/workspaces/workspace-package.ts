@@ -1,7 +1,7 @@
 // Exports a whole workspace as a zip archive, and imports one into another workspace.
 
 import { cp, lstat, readdir, rm, stat } from 'node:fs/promises'
-import { basename, dirname, extname, join, relative, resolve } from 'node:path'
+import { basename, dirname, extname, join, resolve } from 'node:path'
 import { CodedError, toSentError } from '../../../base/errors/coded-error'
 import { isRecord } from '../../../base/values'
 import type { FolderRecord, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
@@ -23,7 +23,6 @@ import { flushNewDocuments } from '../disk/new-documents'
 import { listSchema } from '../disk/record-schemas'
 import { usableRecords } from '../disk/usable-records'
 import { zipFolder } from '../export/zip-folder'
-import { makeFilesHarmless } from '../foreign/foreign-records'
 import { libraryLists, listNameOf } from '../lists/library-lists'
 import { localize } from '../sync/merge/localize'
 import { documentsOf } from '../sync/merge/trash-places'
@@ -85,11 +84,6 @@ async function importWorkspace(dialogs: Dialogs, target: WorkspaceRecord) {
 }
 
 async function importStaged(staged: string, target: WorkspaceRecord) {
-  const files = await readdir(staged, { recursive: true, withFileTypes: true })
-  const paths = files
-    .filter((entry) => entry.isFile())
-    .map((file) => relative(staged, join(file.parentPath, file.name)))
-  await makeFilesHarmless(staged, paths, target.path)
   const lists = await readJsonFilesOfFolder(staged)
   if (!lists['file.json'] && !lists['folder.json']) {
     const { message, reason } = toSentError(new CodedError('noWorkspaceInPackage', {}))

@@ -291,26 +291,20 @@ test('a folder on disk is renamed within the folder around it', async () => {
   expect(readdirSync(place.sources)).toEqual(['b', 'taken'])
 })
 
-test('the chats of an added library hand out only files that were attached on this computer', async () => {
+test('files of a chat are marked unless they were attached on this computer', async () => {
   writeWorkspaces({ A: library('A') })
   const file = (path: string) => ({ fileId: path, fileName: 'x', path })
   const chats = [
     { chatId: 'c', chatMessages: [{ role: 'user', contextFiles: [file('/key'), file('/mine')] }] },
   ]
-  mkdirSync(library('Given'))
-  for (const name of ['A', 'Given'])
-    writeFileSync(join(library(name), 'conversations.json'), JSON.stringify(chats))
-  await ask('file.rememberAttachment', '/mine')
-  expect(await ask('conversation.getGlobalConversations')).toEqual(chats)
-
-  await save(workspace('Given', place.root, true))
-  const { path: _, ...left } = { ...file('/key'), isOnOtherComputer: true }
-  expect(await ask('conversation.getGlobalConversations')).toMatchObject([
-    { chatMessages: [{ contextFiles: [left, file('/mine')] }] },
-  ])
+  const stored = join(library('A'), 'conversations.json')
+  writeFileSync(stored, JSON.stringify(chats))
+  await ask('file.rememberOutsideFiles', ['/mine'])
   const given = await ask('conversation.getGlobalConversations')
-  expect(JSON.stringify(given)).not.toContain('"path":"/key"')
+  expect(given).toMatchObject([
+    { chatMessages: [{ contextFiles: [{ ...file('/key'), isOnOtherComputer: true }, file('/mine')] }] },
+  ])
   // The computer on which the file was attached still finds it.
   await ask('conversation.saveGlobalConversations', given)
-  expect(JSON.parse(readFileSync(join(library('Given'), 'conversations.json'), 'utf8'))).toEqual(chats)
+  expect(JSON.parse(readFileSync(stored, 'utf8'))).toEqual(chats)
 })

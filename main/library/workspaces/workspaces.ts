@@ -2,6 +2,7 @@
 import { readdir } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { countBy } from 'es-toolkit'
+import { textOf } from '../../../base/values'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import {
   appLogger,
@@ -42,7 +43,7 @@ export const workspaceListRequests = {
 
 async function saveWorkspace(workspace: WorkspaceRecord) {
   const { workspaceId, isCurrent } = workspace
-  if (!workspaceId) throw new Error('A workspace needs an id')
+  if (!workspaceId?.trim()) throw new Error('A workspace needs an id')
   let existWorkspace: WorkspaceRecord | undefined
   const workspaceData = await updateWorkspaceList(async (workspaces) => {
     const position = workspaces.findIndex((one) => one.workspaceId === workspaceId)
@@ -80,7 +81,7 @@ async function findCarriedId(library: string, workspaces: WorkspaceRecord[]): Pr
     appLogger.warn('The documents of an added library cannot be read:', error)
     return []
   })
-  const counts = countBy(index, ({ workspaceId }) => workspaceId ?? '')
+  const counts = countBy(index, ({ workspaceId }) => textOf(workspaceId))
   const [id] = Object.entries(counts).toSorted(([, a], [, b]) => b - a)[0] ?? []
   return id && workspaces.every(({ workspaceId }) => workspaceId !== id) ? id : undefined
 }

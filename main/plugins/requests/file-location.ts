@@ -1,11 +1,12 @@
 import { readdir } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { PluginFile } from '../../../bridge/plugins'
 import { ifMissing, isStrictlyInside } from '../../host'
 import {
   requireInLibrary,
+  requireOutsideFile,
   resolveWorkspaceFilePath,
   toLibraryRelative,
   writtenInLibrary,
@@ -24,7 +25,7 @@ export async function resolveFileLocation(file: PluginFile | undefined): Promise
   if (!file?.path) throw new CodedError('pathMissing', {})
   if (textOf(file.workspaceId))
     return { ...(await resolveWorkspaceFilePath(file.path, file.workspaceId)), isExternal: false }
-  const path = resolve(file.path)
+  const path = await requireOutsideFile(file.path)
   return { path, dirPath: dirname(path), dataDest: dirname(path), isExternal: true }
 }
 

@@ -3,13 +3,15 @@ import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type { PluginInstance } from '../../../base/plugin/instance'
 import { userDataFolder } from '../../host'
+import { rememberOutsideFiles } from '../../library'
 import { report, scriptedPlugin } from './testing/scripted-plugin'
 
 const { operations, ask, pushes } = scriptedPlugin('Parser')
 
 let folder: string
-beforeEach(() => {
+beforeEach(async () => {
   folder = mkdtempSync(join(userDataFolder(), 'outside-'))
+  await rememberOutsideFiles([join(folder, 'a.pdf')])
 })
 const parse = (config = {}, fileData: object = { path: join(folder, 'a.pdf'), fileId: 'a' }) =>
   ask('localParsePdf', 'Parser', { fileData, config, signalId: ' s ' })

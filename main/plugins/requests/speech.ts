@@ -1,9 +1,11 @@
 // Requests for speech synthesis by a plugin. Earlier outputs are reused, and new ones are converted down to the
 // requested sample rate.
 import { rm } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { CodedError, failedReply, toRequestFailure } from '../../../base/errors/coded-error'
 import type { PluginInstance } from '../../../base/plugin/instance'
+import { textOf } from '../../../base/values'
 import type { GeneratedSpeech, TTSGenerateReply, TTSGenerateRequest } from '../../../bridge/plugins'
 import {
   appLogger,
@@ -14,6 +16,7 @@ import {
   type RequestGroup,
   requireName,
 } from '../../host'
+import { requireOutsideFile } from '../../library'
 import type { AppWindow } from '../../platform'
 import { convertToWav, mergeAudioSegments, probeAudioSampleRate, writeSilence } from '../audio'
 import { callPluginInstances, loadConfiguredPlugin } from '../instances'
@@ -39,7 +42,9 @@ export const speechRequests: RequestGroup = ({ window }) => ({
   async 'plugin.ttsGenerate'(pluginId, request): Promise<TTSGenerateReply> {
     const plugin = await loadConfiguredPlugin(pluginId)
     try {
-      return (await findPluginOutput(pluginId, request)) ?? (await generate({ plugin, win: window }, request))
+      const refAudio = await checkSample(textOf(request.refAudio))
+      const checked = { ...request, ...(refAudio && { refAudio }) }
+      return (await findPluginOutput(pluginId, checked)) ?? (await generate({ plugin, win: window }, checked))
     } catch (error) {
       appLogger.error('tts-generate failed:', error, pluginId)
       return failedReply(toRequestFailure(error, 'speechFailed'))
@@ -72,6 +77,12 @@ export const speechRequests: RequestGroup = ({ window }) => ({
     runningJoins.get(signalId)?.abort()
   },
 })
+
+/** The sample of a voice is sent to a service, and a task from somebody else can name any file. It may also be a name. */
+async function checkSample(sample: string): Promise<string> {
+  const path = sample.startsWith('file:') ? fileURLToPath(sample) : sample
+  return isAbsolute(path) ? requireOutsideFile(path) : sample
+}
 
 /** Throws when the plugin fails, or when its output is not an audio file. */
 export async function runTtsGenerate(

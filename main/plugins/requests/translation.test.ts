@@ -3,13 +3,15 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { OperationOptions } from '../../../base/plugin/instance'
 import { defaultLibraryPath, userDataFolder } from '../../host'
+import { rememberOutsideFiles } from '../../library'
 import { report, scriptedPlugin } from './testing/scripted-plugin'
 
 const { operations, ask, pushes, window } = scriptedPlugin('Translator')
 
 let folder: string
-beforeEach(() => {
+beforeEach(async () => {
   folder = mkdtempSync(join(userDataFolder(), 'outside-'))
+  await rememberOutsideFiles([join(folder, 'a.pdf')])
   writeFileSync(join(folder, 'a.pdf'), 'the document')
 })
 

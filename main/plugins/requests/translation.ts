@@ -11,7 +11,7 @@ import type {
   TranslateStreamOptions,
 } from '../../../bridge/plugins'
 import { appLogger, entryOf, type RequestGroup, resolveProxyAgent } from '../../host'
-import { requireAbsolute, requireLibraryFolder } from '../../library'
+import { rememberOutsideFiles, requireAbsolute, requireLibraryFolder } from '../../library'
 import type { AppWindow } from '../../platform'
 import { stopChat } from '../chat'
 import { hostedProviderOf, hostedServiceCall, hostedServiceCancel } from '../hosted'
@@ -113,7 +113,7 @@ async function translateDocument(
     signalId,
   }))
   try {
-    const options = { filePath: location.path, ...request, outputPath: folder, compare: true, onProgress }
+    const options = { ...request, filePath: location.path, outputPath: folder, compare: true, onProgress }
     const translating = callOperation(plugin, 'translate', options).then((reply) =>
       requireSuccess(reply, 'translationFailed'),
     )
@@ -122,6 +122,7 @@ async function translateDocument(
     if (!textOf(dualPath) && !textOf(monoPath)) throw new CodedError('translationFailed', {})
 
     const isAbsPath = Boolean(outputPath) || location.isExternal
+    if (isAbsPath) await rememberOutsideFiles([textOf(dualPath), textOf(monoPath)])
     const stored = (path: unknown) => (isAbsPath ? textOf(path) : relativeToLibrary(location, textOf(path)))
     const ranges = translatedRanges.safeParse(pageRanges).data
     const paths = { dual: stored(dualPath), single: stored(monoPath), isAbsPath }

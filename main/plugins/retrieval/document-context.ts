@@ -4,7 +4,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 import { messageOf, textOf } from '../../../base/values'
 import type { DocumentContext, RetrievalFile } from '../../../bridge/ai'
 import { appLogger, readTextFile } from '../../host'
-import { readPages, requireAbsolute, resolveWorkspaceFilePath } from '../../library'
+import { readPages, requireDocumentFile } from '../../library'
 import { loadChangingText } from './changing-text'
 import { findLibraryDocuments, type LibraryDocument } from './library-documents'
 import { type DocumentSource, loadSource } from './sources'
@@ -19,10 +19,7 @@ export async function getDocumentContext(
 ): Promise<DocumentContext> {
   const path = textOf(file?.path)
   if (!path) throw new CodedError('pathMissing', {}, { message: '缺少文件路径，无法提取全文上下文' })
-  const workspaceId = textOf(file.workspaceId)
-  const filePath = workspaceId
-    ? (await resolveWorkspaceFilePath(path, workspaceId)).path
-    : requireAbsolute(path)
+  const filePath = await requireDocumentFile({ path, workspaceId: file.workspaceId })
   const whole = (await readText(file, filePath)).replaceAll('\0', '').replaceAll('\r\n', '\n').trim()
   if (!whole) throw new CodedError('documentTextMissing', {})
   const length = maxChars > 0 ? Math.max(MIN_CHARS, maxChars) : whole.length

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { defaultLibraryPath, userDataFolder } from '../../host'
 import { ownUserData } from '../../host/testing/own-user-data'
+import { rememberOutsideFiles } from '../../library'
 import { makePdf } from '../../library/testing/pdf-fixture'
 import { getDocumentContext, truncateHeadTail } from './document-context'
 import type { LibraryDocument } from './library-documents'
@@ -93,6 +94,8 @@ test('a long document keeps its head and its tail, and no half character', async
   const path = join(userDataFolder(), 'outside.md')
   writeFileSync(path, `a\r\n${'b'.repeat(3000)}`)
   const file = { fileId: 'f', path, workspaceId: '' }
+  await expect(getDocumentContext(file)).rejects.toThrow('was not chosen')
+  await rememberOutsideFiles([path, `${path}.png`])
   expect(await getDocumentContext(file, { maxChars: 0 })).toMatchObject({
     text: `a\n${'b'.repeat(3000)}`,
     fileName: 'f',

@@ -19,10 +19,9 @@ export async function attachOutsideFiles(
 ) {
   for (const file of files.filter((file) => isImage(file) || isSupportedFileType(file))) {
     try {
-      for (const found of await locate(file)) {
-        await host.file.rememberAttachment(found.path)
-        attach(found, session)
-      }
+      const found = await locate(file)
+      await host.file.rememberOutsideFiles(found.map(({ path }) => path))
+      for (const one of found) attach(one, session)
     } catch (error) {
       console.error('A file could not be attached:', error)
       toast.error(file.name, error)

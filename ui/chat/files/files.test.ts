@@ -13,7 +13,7 @@ vi.mock('../../library', async () => await import('../../library/import/file-kin
 
 const paths = new Map<string, string>()
 const answers: Answers = {
-  'file.rememberAttachment': () => undefined,
+  'file.rememberOutsideFiles': () => undefined,
   'file.saveTempFile': (_bytes, name = '') => ({ path: `/temp/${name}`, fileName: name }),
   'file.unZipFolder': () => [
     { name: 'a.pdf', extension: '.pdf', path: '/unpacked/a.pdf' },

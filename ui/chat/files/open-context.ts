@@ -8,11 +8,11 @@ import type { ChatContextFile, ChatDocument } from '../types'
 import { chatKindOf } from './kinds'
 
 export async function openContextFile(file: ChatContextFile, library: Pick<DataStore, 'getFileData'>) {
-  const { fileId, fileName: name, path, workspaceId } = file
+  const { fileId, fileName: name, path, workspaceId, isOnOtherComputer } = file
   const known = library.getFileData(fileId)
   if (known) return openDocument(known)
   // The chat may come from a stranger's library: behind the name "report.pdf" there may be the path of a program.
-  if (!path || !chatKindOf(path)) return reportMissing()
+  if (!path || isOnOtherComputer || !chatKindOf(path)) return reportMissing()
   if (workspaceId) return openDocument({ ...file, name } as ChatDocument)
   if (!(await host.openFolderDialog(path))) reportMissing()
 }

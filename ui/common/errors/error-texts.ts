@@ -11,6 +11,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   addressInvalid: ['sivu1367', '请输入有效的链接地址'],
   connectionFailed: ['sivu2368', '无法连接到服务，请检查服务地址和网络。（{{detail}}）'],
   diskFull: ['sivu2558', '本机磁盘空间不足。'],
+  fileNotChosen: ['sivu5460', '“{{path}}”不是在此电脑上选择的文件，请重新选择该文件。'],
   fileMissing: ['sivu5002', '“{{path}}”不存在。'],
   programPartMissing: ['sivu4201', '无法读取这部分程序。Sivu 可能在运行期间被更新了。'],
   proxyAddressInvalid: ['sivu5446', '代理地址无效。'],

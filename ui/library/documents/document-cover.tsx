@@ -26,15 +26,11 @@ export const DocumentCover = observer(function DocumentCover({ file, className }
 })
 
 /**
- * Returns the address of the cover, or an empty text. A cover on the web is used for media only, and never in a library
- * that the user has added: its records may come from a stranger.
+ * Returns the address of the cover, or an empty text. None is loaded from the web, since the record may come from a stranger
+ * who would notice.
  */
-export function coverAddress(
-  { coverUrl, classify, workspaceId = '' }: LibraryFileRecord,
+export const coverAddress = (
+  { coverUrl, workspaceId = '' }: Pick<LibraryFileRecord, 'coverUrl' | 'workspaceId'>,
   workspaceStore: WorkspaceStore,
-) {
-  if (!coverUrl) return ''
-  const isAdded = workspaceStore.getWorkspaceFromId(workspaceId)?.isAdded
-  if (isHttpUrl(coverUrl)) return classify === 'media' && !isAdded ? coverUrl : ''
-  return getLocalFileUrl(workspaceStore.getFullPath(workspaceId, coverUrl))
-}
+) =>
+  coverUrl && !isHttpUrl(coverUrl) ? getLocalFileUrl(workspaceStore.getFullPath(workspaceId, coverUrl)) : ''

@@ -92,8 +92,7 @@ test('a folder shows its own documents and those of the folders right below it',
   expect(documentsIn(documents, folders)).toBe(documents)
 })
 
-test('only the cover of media may lie on the web', async () => {
-  const coverUrl = 'http://example.invalid/cover.png'
-  await load({ fileId: 'film', classify: 'media', coverUrl }, { fileId: 'paper', classify: 'pdf', coverUrl })
-  expect(['film', 'paper'].map((id) => coverAddress(file(id), stores.workspaceStore))).toEqual([coverUrl, ''])
+test('no cover is loaded from the web', async () => {
+  await load({ fileId: 'film', classify: 'media', coverUrl: 'http://example.invalid/cover.png' })
+  expect(coverAddress(file('film'), stores.workspaceStore)).toBe('')
 })

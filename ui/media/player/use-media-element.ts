@@ -1,6 +1,5 @@
 import { type Ref, useCallback } from 'react'
 import { isVideoMediaFile } from '../../../base/subtitles/media-files'
-import { getLocalFileUrl } from '../../common/addresses'
 import { host } from '../../common/host'
 import { useStores } from '../../common/inject'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
@@ -16,7 +15,7 @@ export function useMediaElement<Element extends HTMLMediaElement>(
 ) {
   const { workspaceStore } = useStores()
   const { file } = session
-  const address = getLocalFileUrl(workspaceStore.getFullPath(file.workspaceId ?? '', file.path))
+  const address = host.getFileAddress(workspaceStore.getFullPath(file.workspaceId ?? '', file.path))
   const ref: Ref<Element> = useCallback(
     (element: Element) => playback.attach(element, address),
     [playback, address],

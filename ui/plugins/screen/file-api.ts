@@ -41,6 +41,7 @@ export function createFileAPI(host: Sivu) {
 
     readFile: (path: string, encoding = 'utf-8') =>
       orFailure('Read file failed', async () => {
+        await host.file.rememberOutsideFiles([path]) // The plugin itself may read any file.
         const data = await host.file.readFile(path, encoding, true)
         return { success: data !== null, data }
       }),

@@ -2,7 +2,6 @@
 // its cover.
 import { reaction } from 'mobx'
 import { findTranslationLanguage } from '../../../base/translation/languages'
-import { getLocalFileUrl } from '../../common/addresses'
 import { toDataUrl } from '../../common/data-url'
 import { host } from '../../common/host'
 import type { Stores } from '../../common/inject'
@@ -46,7 +45,7 @@ export class OpenBook {
     const annotationStore = openAnnotations(file, stores.dataStore)
     try {
       const response = await fetch(
-        getLocalFileUrl(stores.workspaceStore.getFullPath(file.workspaceId ?? '', file.path)),
+        host.getFileAddress(stores.workspaceStore.getFullPath(file.workspaceId ?? '', file.path)),
         {
           cache: 'no-store',
         },

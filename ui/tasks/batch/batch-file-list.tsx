@@ -22,13 +22,14 @@ export const BatchFileList = observer(function BatchFileList({ files }: { files:
   const { isOver, dropProps } = useDropTarget({
     accepts: (types) => types.includes('Files'),
     async onDrop(data) {
-      const dropped = [...data.files].map(async (file) => ({
+      const finding = [...data.files].map(async (file) => ({
         name: file.name,
         size: file.size,
         path: await host.getPathForFile(file),
       }))
-      if (!files.addDropped(await Promise.all(dropped)))
-        toast.error(t('sivu1241', '不支持的文件类型'), t(...kind.refusal))
+      const dropped = await Promise.all(finding)
+      await host.file.rememberOutsideFiles(dropped.flatMap(({ path }) => path ?? []))
+      if (!files.addDropped(dropped)) toast.error(t('sivu1241', '不支持的文件类型'), t(...kind.refusal))
     },
   })
 

@@ -118,7 +118,8 @@ async function speak(
   request: TTSGenerateRequest & { signalId: string },
 ): Promise<string> {
   const reply = await whileRunning(task.batchId, stopPlugin(host, pluginId, request.signalId), () =>
-    host.plugin.ttsGenerate(pluginId, request),
+    // The file is temporary, whatever folder a task from somebody else names.
+    host.plugin.ttsGenerate(pluginId, { ...request, outputDir: undefined }),
   )
   // A plugin may ignore the cancel and still write a file.
   if (signal.aborted && reply.success) await deleteFiles(host, [reply.data])

@@ -17,7 +17,7 @@ export const translate: TaskKind = {
     const translateId = textOf(config.translateId)
     const file = toPluginFile(fileData)
     trackAction(host, `${translatePlugin}-translate`, { fileClassify: file.classify })
-    const request = { fileData: file, ...config, translateId, signalId: batchId }
+    const request = { ...config, fileData: file, translateId, signalId: batchId }
     const reply = await host.plugin.pluginTranslate(translatePlugin, request)
     signal.throwIfAborted()
     if (!reply.success) throw restoreError(reply.error, 'translationFailed')

@@ -2,6 +2,7 @@
 import { omit } from 'es-toolkit'
 import { z } from 'zod/mini'
 import { isRecord } from '../../../base/values'
+import { isHttpUrl } from '../../common/addresses'
 import type { Sivu } from '../../common/host'
 import { readRootPart } from '../../common/root-part'
 import type { FileTaskState } from '../../common/task-types'
@@ -57,7 +58,7 @@ export async function loadTasks(host: Sivu): Promise<StoredTasks> {
   const tasks = new Map<string, FileTaskState>()
   for (const pair of pairs) {
     const { data } = storedPair.safeParse(pair)
-    if (data) tasks.set(data[0], withoutModelAddress({ ...data[1], batchId: data[0] }))
+    if (data) tasks.set(data[0], withoutAddresses({ ...data[1], batchId: data[0] }))
   }
   if (tasks.size < pairs.length) {
     await host.file.saveFileData('', { fileName: NAME, ext: `json.damaged-${Date.now()}`, contents: pairs })
@@ -66,9 +67,15 @@ export async function loadTasks(host: Sivu): Promise<StoredTasks> {
   return tasks
 }
 
-/** Task lists can come with a copied library, so a model is never downloaded from the address in a stored task. */
-const withoutModelAddress = (task: FileTaskState): FileTaskState =>
-  task.taskType === 'modelDownload' ? { ...task, config: omit(task.config, ['downloadLink']) } : task
+/** Anybody may have written a stored task, so no cover and no model is loaded from its addresses. */
+const withoutAddresses = (task: FileTaskState): FileTaskState => ({
+  ...task,
+  coverUrl: withoutWebAddress(task.coverUrl),
+  fileData: { ...task.fileData, coverUrl: withoutWebAddress(task.fileData.coverUrl) },
+  config: task.taskType === 'modelDownload' ? omit(task.config, ['downloadLink']) : task.config,
+})
+
+const withoutWebAddress = (coverUrl?: string) => (coverUrl && isHttpUrl(coverUrl) ? undefined : coverUrl)
 
 export const saveTasks = (host: Sivu, tasks: StoredTasks) =>
   host.file.saveFileData(`${NAME}.json`, { fileName: NAME, contents: [...tasks] })

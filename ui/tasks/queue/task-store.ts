@@ -106,9 +106,8 @@ export class TaskStore implements BackgroundTasks {
     const kind = kindOf(task)
     // Another copy of this library may have stored the task, so the document's current record is preferred.
     const fileData = this.#services.dataStore.getFileData(task.fileId) ?? task.fileData
-    // The results of a document lie in the library, whatever folder a task from somebody else names.
-    const usualPath = outputPathOf(this.#services.host, fileData, kind.outputFolder)
-    const outputPath = usualPath && (textOf(task.config.outputPath) || usualPath)
+    // The results lie where this version puts them, whatever folder a task from somebody else names.
+    const outputPath = outputPathOf(this.#services.host, fileData, kind.outputFolder)
     const config = {
       ...omit(task.config, ['outputPath']),
       ...(task.status !== 'completed' && kind.retryConfig),

@@ -19,6 +19,7 @@ export async function previewTTSVoice(host: Sivu, speaker: TTSSpeakerConfig, tex
   if (!reply.success) throw restoreError(reply.error, 'speechFailed')
   const path = extractPreviewAudioPath(reply.data)
   if (!path) throw new Error(storeMessage('sivu1642', '未找到插件自带的试听音频文件'))
+  await host.file.rememberOutsideFiles([path]) // The plugin chooses where the sample lies.
   return path
 }
 

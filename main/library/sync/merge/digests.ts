@@ -1,9 +1,9 @@
 // Describes a version of a file by the digests of its parts: the file as a whole, its records, their fields, or single
 // settings.
 import { createHash } from 'node:crypto'
-import { isRecord } from '../../../../base/values'
+import { isRecord, textOf } from '../../../../base/values'
 import { inSlices } from '../../../host'
-import { isAttachedOutsideFile, isWebCover } from '../../foreign/foreign-records'
+import { isOutsideFile } from '../../foreign/attached-files'
 import { isKey, isPair, type Layout, type ListLayout } from './layout'
 
 /** Maps the name of a part to its digest. Parts that a version lacks have no entry. */
@@ -18,14 +18,20 @@ export const fieldPart = (recordKey: string, field: string) => `${recordKey}\n${
 /** These fields describe the computer that holds the library, so a difference in them is never a change. */
 export const MACHINE_FIELDS = ['workspaceId', 'worspacePath', 'isOnOtherComputer']
 
-/**
- * Returns whether a field may differ between computers. This includes the fields that `makeHarmless` removes on another
- * computer.
- */
+/** Returns whether a field may differ between computers, also because an earlier version has removed it on one. */
 const isOfMachine = (field: string, record: Record<string, unknown>): boolean =>
   MACHINE_FIELDS.includes(field) ||
   isWebCover(field, record[field]) ||
   (field === 'path' && isAttachedOutsideFile(record))
+
+const isWebCover = (field: string, value: unknown) =>
+  (field === 'coverUrl' || field === 'icon') && /^\s*(https?:)?\/\//i.test(textOf(value))
+
+/** Returns whether a record of any kind is a file from outside the library, in a chat or a task. */
+const isAttachedOutsideFile = (record: Record<string, unknown>): boolean =>
+  isOutsideFile(record) &&
+  (textOf(record.fileId).startsWith('external-') ||
+    (Boolean(record.fileId) && ('fileName' in record || record.parsed === true)))
 
 export interface Version {
   /** Undefined when the side has no content. */

@@ -14,11 +14,11 @@ export function localize(path: string, content: unknown, owner: Owner): unknown 
 }
 
 /**
- * Like `localize`, but changes only records that name another workspace. A library may have had several workspace ids.
+ * Like `localize`, but changes only records that name another workspace or none. A library may have had several workspace
+ * ids, and a document without one would count as a file outside of every library.
  */
 export function localizeForeign<T>(path: string, list: T[], owner: Owner): T[] {
-  const isForeign = (record: unknown) =>
-    isRecord(record) && Boolean(record.workspaceId) && record.workspaceId !== owner.workspaceId
+  const isForeign = (record: unknown) => isRecord(record) && record.workspaceId !== owner.workspaceId
   if (!LISTS_WITH_OWNER.includes(path) || !list.some(isForeign)) return list
   return list.flatMap((record) => (isForeign(record) ? (localize(path, [record], owner) as T[]) : record))
 }

@@ -1,7 +1,6 @@
 // Reads a PDF and the data stored with it in the library. Each part is read by itself, so that a damaged one does not
 // affect the others.
 import type { DocumentPlace } from '../../../../bridge/records'
-import { getLocalFileUrl } from '../../../common/addresses'
 import { host } from '../../../common/host'
 import type { LibraryFileRecord } from '../../../common/types'
 
@@ -10,7 +9,7 @@ import type { LibraryFileRecord } from '../../../common/types'
  * host's error says why, for instance that a link leads out of the library.
  */
 export async function readDocument({ path, workspaceId }: DocumentPlace, fullPath: string) {
-  const response = await fetch(getLocalFileUrl(fullPath), { cache: 'no-store' }).catch(() => undefined)
+  const response = await fetch(host.getFileAddress(fullPath), { cache: 'no-store' }).catch(() => undefined)
   if (response?.ok) return readBytes(response)
   return host.file.readFileUint8(path, false, workspaceId)
 }

@@ -9,6 +9,7 @@ async function draftOfFile(seconds: number, answers: object = {}) {
   const { host } = fakeHost({
     openDialog: async () => ({ path: '/outside/A take.mp3', extension: 'mp3', name: 'A take.mp3' }),
     'file.readFileUint8': async () => new Uint8Array(1),
+    'file.rememberOutsideFiles': () => undefined,
     'file.getAudioDuration': async () => seconds,
     'file.audioFileToWav': async () => '/temp/take.wav',
     'file.getTempDir': async () => '/temp',

@@ -143,6 +143,7 @@ export class VoiceDraft {
     const [chosen] = [picked].flat()
     if (!chosen) return
     const { path } = chosen
+    await host.file.rememberOutsideFiles([path])
     const bytes = (await host.file.readFileUint8(path, true)) as Uint8Array<ArrayBuffer> | null
     const seconds = await host.file.getAudioDuration(path).catch(() => 0)
     const fileName = path.split(/[\\/]/).at(-1) ?? ''
