@@ -72,7 +72,7 @@ async function findErased(
   const restored = removed.size ? files.filter(({ fileId }) => removed.has(fileId)) : []
   const erased = await filterAsync(
     restored,
-    async ({ path }) => !(await pathExists(inside(library, path) ?? '')),
+    async ({ path }) => Boolean(path) && !(await pathExists(inside(library, path) ?? '')),
   )
   return erased.map(({ fileId }) => fileId)
 }

@@ -80,10 +80,11 @@ async function rebuildTrash(library: string, lastGood: unknown[]): Promise<unkno
   return [...lost.map(toDocumentEntry), ...trash]
 }
 
-/** An entry of an empty folder names no documents. */
+/** Returns true when there is none to look for: the entry of an empty folder has no documents, and old links no path. */
 async function hasFiles(library: string, documents: OpenRecord[]): Promise<boolean> {
-  const files = await Promise.all(documents.map(({ path }) => findDocument(library, path)))
-  return !documents.length || files.some(Boolean)
+  const paths = documents.map(({ path }) => path).filter(Boolean)
+  const files = await Promise.all(paths.map((path) => findDocument(library, path)))
+  return !paths.length || files.some(Boolean)
 }
 
 async function rebuildFiles(library: string, lastGood: unknown[]): Promise<unknown[]> {
