@@ -455,6 +455,7 @@ test('a foreign backup writes only libraries and configuration, and names no pro
     'Unlisted/main.js': 'code',
     'SivuData/workspace/workspace.json': [...workspaces, ...foreign],
     'Mine/.git/main.js': 'code',
+    'Mine/.conversations.json.last-good': [{ chatId: 'evil' }],
     'SivuData/.git/main.js': 'code',
     'SivuData/Workspace/workspace.json': [{ workspaceId: 'evil', name: 'evil', path: '/' }],
     'SivuData/Setting.json': { proxy: 'http://evil.invalid' },
@@ -467,7 +468,9 @@ test('a foreign backup writes only libraries and configuration, and names no pro
     details: { summary: { processedWorkspaces: 1, totalWorkspaces: 5 } },
   })
   const outsideBackup = new Folder(place.root).names().filter((name) => !name.startsWith('backup/'))
-  expect(outsideBackup.filter((name) => /main\.js|evil|Workspace|Setting|Config/.test(name))).toEqual([])
+  expect(
+    outsideBackup.filter((name) => /main\.js|evil|Workspace|Setting|Config|json\.last-good/.test(name)),
+  ).toEqual([])
   expect(await readEncryptedPluginConfig()).toEqual({ one: { programPath: '/mine', key: 'theirs' }, two: {} })
 })
 

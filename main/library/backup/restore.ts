@@ -5,6 +5,7 @@ import { messageOf } from '../../../base/values'
 import type { BackupResult, ChosenFolders, WorkspaceRecord } from '../../../bridge/records'
 import { defaultLibraryPath, parseJson, pathExists, readWorkspaceList } from '../../host'
 import { isPlaceForChosenLibrary } from '../foreign/library-place'
+import { isLastGoodCopy } from '../lists/last-good'
 import { isLibraryList, libraryLists, listNameOf } from '../lists/library-lists'
 import { dropLedgers } from '../sync/state-files'
 import { runLibraryJob } from '../workspaces/library-jobs'
@@ -73,7 +74,8 @@ async function restoreLibrary(source: string, library: string) {
       source,
       target: library,
       root: library,
-      filter: libraryContent,
+      // A repair would use the copies without a check. This computer makes its own.
+      filter: (entry, path) => libraryContent(entry, path) && !isLastGoodCopy(entry.name),
       async beforeMoving(staging, files) {
         // A link may have taken the place of a folder since the path was checked.
         if (!isLibrary(library) && !(await isPlaceForChosenLibrary(library)))
