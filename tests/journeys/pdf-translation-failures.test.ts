@@ -32,6 +32,11 @@ test('a second translation fails, is cancelled and completes; a third is killed'
       model,
     })
   }
+  /** The pages are translated into the language already, so the user is asked. */
+  const translateAgain = async () => {
+    await startTranslation(page)
+    await page.getByRole('button', { name: 'Retranslate' }).click()
+  }
   await chooseService('first', first.url, 'chinese')
   await openDocument(page, 'paper')
   await startTranslation(page)
@@ -39,7 +44,7 @@ test('a second translation fails, is cancelled and completes; a third is killed'
   const [firstId] = storedIds()
 
   await chooseService('second', second.url, 'german+pace-5+fail-at-2')
-  await startTranslation(page)
+  await translateAgain()
   const notice = page.getByRole('alert').filter({ hasText: 'Translation failed' })
   await notice.waitFor(ENGINE_WAIT)
   expect(await notice.textContent()).toContain('The AI service failed (500 the service is down)')
@@ -48,9 +53,9 @@ test('a second translation fails, is cancelled and completes; a third is killed'
   await shown().toMatchObject({ mode: 'translated', pagesCount: 3 })
   await page.frameLocator('iframe').getByText('图书馆').first().waitFor()
 
-  await startTranslation(page)
+  await translateAgain()
   await cancelGauge(page).click()
-  await startTranslation(page)
+  await translateAgain()
   await shown().toMatchObject({ mode: 'bilingual', pagesCount: 6 })
   await page.frameLocator('iframe').getByText('Bibliothek').first().waitFor()
   expect(new Set(Object.values(await second.translated()))).toEqual(new Set([1]))
@@ -59,7 +64,7 @@ test('a second translation fails, is cancelled and completes; a third is killed'
 
   await first.clearLog()
   await chooseService('third', first.url, 'slow')
-  await startTranslation(page)
+  await translateAgain()
   await expect.poll(async () => (await first.log()).length, ENGINE_WAIT).toBeGreaterThan(0)
   app.host.kill('SIGKILL')
   await app.ended
