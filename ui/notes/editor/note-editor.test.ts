@@ -430,6 +430,13 @@ test('a list from Word stays a list, with its levels and numbers', () => {
   ])
 })
 
+test('pasted code has no empty line at its end', () => {
+  edit(title('T'), paragraph())
+  editor.commands.setTextSelection(4)
+  editor.view.pasteHTML('<pre><code>a\nb\n</code></pre>', new Event('paste') as ClipboardEvent)
+  expect(editor.state.doc.child(1).textContent).toBe('a\nb')
+})
+
 test('pasted text takes the colours of the note', () => {
   expect(adaptForeignMarkup('<b style="color: black; font-weight: 700">x</b>')).toBe(
     '<b style="font-weight: 700;">x</b>',

@@ -83,6 +83,9 @@ export function adaptForeignMarkup(html: string, mode: MarkdownMode = 'note'): s
   const page = new DOMParser().parseFromString(html, 'text/html')
   buildWordLists(page)
   if (mode === 'note' && page.querySelector('h1')) lowerHeadings(page)
+  // A page doesn't show the line ending at the end of code. The editor would show an empty line.
+  for (const { lastChild } of page.querySelectorAll('pre, pre code'))
+    if (lastChild instanceof Text) lastChild.data = lastChild.data.replace(/\n$/, '')
   for (const element of page.querySelectorAll<HTMLElement>('[style]')) {
     for (const property of ['color', 'background', 'background-color', 'font-size', 'font-family'])
       element.style.removeProperty(property)
