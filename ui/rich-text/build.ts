@@ -1,6 +1,7 @@
 // Builds documents and fragments for the rich-text editor from Markdown, plain text or JSON.
 import { toDollarSigns } from '../common/formulas'
 import { buildTitleHeading, type RichTextDocument, type RichTextNode, UNTITLED } from './document'
+import { withPlainSigns } from './inline'
 import { buildCodeBlock, convertMarkdownToRichTextJson } from './snippet'
 
 /** In a note, only the title is a heading of the first level. A Markdown file keeps its own levels. */
@@ -8,8 +9,12 @@ export type MarkdownMode = 'note' | 'markdown-file'
 
 export function parseMarkdownToRichTextFragment(
   markdown: string,
-  { mode = 'note' }: { mode?: MarkdownMode } = {},
+  { mode }: { mode?: MarkdownMode } = {},
 ): RichTextNode[] {
+  return readLines(markdown, mode).map(withPlainSigns)
+}
+
+function readLines(markdown: string, mode: MarkdownMode = 'note'): RichTextNode[] {
   const text = normalize(markdown)
   return text ? convertMarkdownToRichTextJson(text, { reserveTitleHeading: mode === 'note' }).content : []
 }
@@ -27,7 +32,10 @@ export function buildMarkdownRichTextDocument(
   { title, fallbackTitle, extractTitle, mode }: MarkdownDocumentOptions = {},
 ): RichTextDocument {
   const [, ownTitle, rest = ''] = (extractTitle && TITLE_LINE.exec(normalize(markdown))) || []
-  const body = parseMarkdownToRichTextFragment(ownTitle ? rest : markdown, { mode })
+  const text = ownTitle ? rest : markdown
+  // Older versions stored Markdown files in this form, by which they are recognised.
+  const body =
+    mode === 'markdown-file' ? readLines(text, mode) : parseMarkdownToRichTextFragment(text, { mode })
   const heading = buildTitleHeading(ownTitle || title || fallbackTitle || UNTITLED)
   return { type: 'doc', content: [heading, ...(body.length ? body : [{ type: 'paragraph', content: [] }])] }
 }

@@ -26,6 +26,10 @@ test.each([
   ['first\r\nsecond', ['paragraph(first)', 'paragraph(second)']],
   ['####### x', ['heading.6(# x)']],
   ['## Title ##', ['heading.3(Title ##)']],
+  [
+    '- a * b * c ** d ** e\n- *f* ` g `',
+    ['bulletList(listItem(paragraph(a * b * c ** d ** e)), listItem(paragraph(italic:f,  , code: g )))'],
+  ],
   ['- a\n* b\n+ c', ['bulletList(listItem(paragraph(a)), listItem(paragraph(b)), listItem(paragraph(c)))']],
   ['- a\n3. b', ['bulletList(listItem(paragraph(a)))', 'orderedList.3(listItem(paragraph(b)))']],
   ['1. a\n\n2. b', ['orderedList(listItem(paragraph(a)))', 'orderedList.2(listItem(paragraph(b)))']],
