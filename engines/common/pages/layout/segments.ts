@@ -154,16 +154,22 @@ function piecesInFileOrder(glyphs: readonly Glyph[]): Piece[] {
 }
 
 function continuesPiece({ anchor, right, glyphs }: Piece, glyph: Glyph): boolean {
+  const last = glyphs.at(-1) as Glyph
   const size = Math.max(anchor.size, glyph.size)
   const isInitial = glyphs.length === 1 && anchor.size > glyph.size * MIN_INITIAL_SIZE_RATIO
   const isBeside = glyph.font.hangs
     ? overlapY(glyph, anchor) > size * 0.6
-    : Math.abs(glyph.baseline - anchor.baseline) < size * MAX_SCRIPT_SHIFT_EM
+    : Math.abs(glyph.baseline - anchor.baseline) < size * MAX_SCRIPT_SHIFT_EM || isScriptOf(last, glyph)
   // An accent, or an index below an exponent, steps back; a line of Arabic may be stored from the right.
-  const stepsBack =
-    glyph.left < (glyphs.at(-1) as Glyph).left - (glyph.size < size * 0.9 ? size * 3 : size * 0.1)
+  const stepsBack = glyph.left < last.left - (glyph.size < size * 0.9 ? size * 3 : size * 0.1)
   return !isInitial && isBeside && !stepsBack && glyph.left - right < size * MAX_WORD_GAP_EM
 }
+
+/** In an exponent or a fraction, an exponent stands far from the line, but close to its own base. */
+const isScriptOf = (base: Glyph, glyph: Glyph) =>
+  glyph.size < base.size * 0.9 &&
+  Math.abs(glyph.left - base.right) < base.size * 0.2 &&
+  Math.abs(glyph.baseline - base.baseline) < base.size * MAX_SCRIPT_SHIFT_EM
 
 /** Joins pieces that the file draws at different times, such as all bold words last. */
 function joinNeighbours(pieces: Piece[]): Glyph[][] {
