@@ -61,6 +61,7 @@ export interface VideoInfo {
   codec: string
 }
 
+/** Stored records can have fields of other versions too. Whoever changes a record keeps them. */
 export interface LibraryFileRecord {
   fileId: string
   name: string
@@ -80,12 +81,17 @@ export interface LibraryFileRecord {
   mTime?: Time
   coverUrl?: string
   link?: string
+  pagesCount?: number
+  title?: string
+  author?: string
+  description?: string
+  /** The address of the icon of a saved page. */
+  favicon?: string
   tags?: string[]
   readTime?: number
   isFavorate?: boolean
   favorateTime?: number
   parseData?: unknown
-  [key: string]: unknown
 }
 
 /** A document that is identified by its path. */

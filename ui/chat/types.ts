@@ -9,7 +9,9 @@ export type { ChatMode }
 export type StoredChatScene = 'global_chat' | 'file_chat'
 
 /** A document as chats need to know it. One of the library has a path and a workspace. */
-export type ChatDocument = Pick<LibraryFileRecord, 'fileId'> & Partial<LibraryFileRecord>
+export type ChatDocument = Pick<LibraryFileRecord, 'fileId'> &
+  Partial<LibraryFileRecord> &
+  Pick<ChatContextFile, 'isOnOtherComputer'>
 
 export interface ConversationScope {
   scene: StoredChatScene
@@ -87,7 +89,7 @@ export interface ChatContextFile {
   classify?: string
   path?: string
   workspaceId?: string
-  /** A file outside the library that was attached on another computer: there is no path to it here. */
+  /** A file outside the library that was attached on another computer: it isn't read here. */
   isOnOtherComputer?: boolean
 }
 

@@ -26,7 +26,6 @@ export interface TaskFile {
   coverUrl?: string
   /** In bytes. For models it is a text. */
   size?: number | string
-  [field: string]: unknown
 }
 
 interface TaskResult extends OpenRecord {

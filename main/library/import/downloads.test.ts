@@ -16,7 +16,7 @@ const RETRY_PAUSE_MS = 20
  */
 async function start(answer: RequestListener) {
   const messages: string[] = []
-  const done: { metadata: Record<string, unknown> }[] = []
+  const done: { metadata: object }[] = []
   const queue = new DownloadQueue((_type, data) => {
     if ('metadata' in data) {
       done.push(data)

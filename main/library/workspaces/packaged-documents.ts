@@ -3,7 +3,7 @@
 import { copyFile, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, relative, sep } from 'node:path'
 import { isEqual } from 'es-toolkit'
-import type { LibraryFileRecord } from '../../../bridge/records'
+import type { OpenRecord } from '../../../bridge/records'
 import { foldName, inside, loadUnlessDamaged, pathExists, placeFile, updateJson } from '../../host'
 import { CUE_PARTS, ensureFolderIn } from '../disk/files'
 import { sha256File } from '../disk/host-files'
@@ -29,13 +29,13 @@ interface PackageImport {
 export async function copyPackagedDocuments(
   staged: string,
   library: string,
-  documents: LibraryFileRecord[],
+  documents: OpenRecord[],
 ): Promise<Set<string>> {
   const run: PackageImport = { staged, library, replaced: new ReplacedFiles(library) }
   const folders = new Set(LIBRARY_FOLDERS)
   const rootDocuments: string[] = []
   for (const { path } of documents) {
-    const source = path && inside(staged, path)
+    const source = typeof path === 'string' ? inside(staged, path) : undefined
     if (!source) continue
     // For a document in the root, that folder would be the whole workspace.
     if (dirname(source) === staged) rootDocuments.push(foldName(basename(source)))

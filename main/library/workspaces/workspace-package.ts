@@ -4,7 +4,7 @@ import { cp, lstat, readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import { CodedError, toSentError } from '../../../base/errors/coded-error'
 import { isRecord } from '../../../base/values'
-import type { FolderRecord, LibraryFileRecord, WorkspaceRecord } from '../../../bridge/records'
+import type { FolderRecord, WorkspaceRecord } from '../../../bridge/records'
 import {
   appLogger,
   ensureFolder,
@@ -151,7 +151,7 @@ async function mergeIntoLibrary(staged: string, lists: Lists, target: WorkspaceR
     if (lists[name]) lists[name] = localize(name, lists[name], { workspaceId, library })
   for (const folder of (lists['folder.json'] ?? []) as FolderRecord[]) folder.worspacePath = library
   const documents = documentsOf({ files: lists['file.json'], folders: [], trash: lists['trash.json'] })
-  const copied = await copyPackagedDocuments(staged, library, documents as LibraryFileRecord[])
+  const copied = await copyPackagedDocuments(staged, library, documents)
   await flushNewDocuments(library)
   for (const [name, list] of Object.entries(lists)) {
     if (copied.has(name)) continue

@@ -56,5 +56,5 @@ export function ContextChips(props: ContextChipsProps) {
 }
 
 /** A passage without a name is shown by its text. */
-const nameOf = ({ name, text, fileId }: ChatContext | ChatDocument): string =>
-  name || (typeof text === 'string' && text) || fileId || ''
+const nameOf = (context: ChatContext | ChatDocument): string =>
+  context.name || ('text' in context && context.text) || context.fileId || ''

@@ -27,10 +27,10 @@ export const BatchDialog = observer(function BatchDialog(props: Omit<BatchTaskPa
   )
   const forms = {
     translate,
-    ...(collectPdfParsePluginOptions(pluginStore).length > 0 && { toMd }),
-    ...(collectPluginServiceOptions({ pluginStore, matcher: isAsrPluginService }).length > 0 && {
-      transcript,
-    }),
+    toMd: collectPdfParsePluginOptions(pluginStore).length ? toMd : undefined,
+    transcript: collectPluginServiceOptions({ pluginStore, matcher: isAsrPluginService }).length
+      ? transcript
+      : undefined,
   }
   // A change of the workspace resets the dialog, since its folder filter belongs to one workspace.
   return <BatchTaskPanel key={workspaceStore.curWorkspace?.workspaceId} forms={forms} {...props} />

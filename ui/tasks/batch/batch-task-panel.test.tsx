@@ -29,6 +29,7 @@ test('a double click on the start asks only once whether subtitles may be replac
           onOpenChange={() => {}}
           forms={{
             translate: () => null,
+            toMd: undefined,
             transcript: ({ submit }) => (
               <button type="button" onClick={() => submit({})}>
                 Start

@@ -18,8 +18,8 @@ export type BatchForm = (batch: { fileCount: number; submit(config: object): voi
 export interface BatchTaskPanelProps {
   open: boolean
   onOpenChange(open: boolean): void
-  /** The forms come from areas that this one may not import. A kind without a form is not offered. */
-  forms: { translate: BatchForm } & Partial<Record<BatchType, BatchForm>>
+  /** The forms come from areas that this one may not import. A kind is offered unless its form is undefined. */
+  forms: Record<BatchType, BatchForm | undefined>
 }
 
 /** The dialog that starts one kind of work for many files at once. */
