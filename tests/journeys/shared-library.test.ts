@@ -113,6 +113,41 @@ test('all that two people type into one text at the same time is in it, or was k
   await expect.poll(missing).toEqual([])
 })
 
+test('what two people write in different paragraphs of a note or a text file stays in both windows', async () => {
+  const here = await startApp({ documents: [{ name: 'plan', text: 'First\n\nLast\n' }] })
+  const there = await startBeside(join(here.userData, 'Sivu.library'))
+  const textOf = ({ page }: typeof here) =>
+    page.getByLabel('Editor area, start typing to edit').filter({ visible: true })
+  const write = async (app: typeof here, line: string) => {
+    await textOf(app).getByText(line).click()
+    await app.page.keyboard.press('End')
+    for (let count = 0; count < 8; count++) {
+      await app.page.keyboard.insertText(` ${count}.`)
+      await app.page.waitForTimeout(count % 2 ? 300 : 1500) // Each saves several times while the other one types.
+    }
+  }
+  const writeBoth = async () => {
+    await Promise.all([write(here, 'First'), write(there, 'Last')])
+    for (const app of [here, there])
+      for (const line of ['First', 'Last'])
+        await textOf(app).getByText(`${line} 0. 1. 2. 3. 4. 5. 6. 7.`).waitFor()
+  }
+  await writeNote(here.page, 'Title')
+  for (const line of ['First', 'Last']) {
+    await here.page.keyboard.press('Enter')
+    await here.page.keyboard.insertText(line)
+  }
+  await there.page.getByRole('link', { name: 'Notes' }).click()
+  await textOf(there).getByText('Last').waitFor()
+  await writeBoth()
+
+  for (const { page } of [here, there]) {
+    await page.getByRole('link', { name: 'Home' }).click()
+    await page.getByRole('article').filter({ hasText: 'plan' }).click()
+  }
+  await writeBoth()
+})
+
 test('a mark that another computer has stored stays when the tab closes right after a new one', async () => {
   const app = await startApp({ documents: [fixturePdf('geometry')] })
   const { page } = app

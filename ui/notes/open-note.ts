@@ -194,7 +194,7 @@ export class OpenNote {
     const outcome = stored ? this.#applyToEditor(stored) : 'refused'
     // Text that is being typed here is newer than what another editor has stored.
     if (this.#changed && outcome !== 'applied') this.#changedVersion ??= this.note
-    if (stored && outcome !== 'refused') this.#replace(stored)
+    if (stored && (outcome === 'applied' || (this.#changed && outcome === 'left out'))) this.#replace(stored)
     else if (!this.#changed) this.#show(stored ?? createBlankNoteData(), false)
   }
 

@@ -467,6 +467,21 @@ test.each([
   },
 )
 
+test.each([
+  ['between paragraphs that were changed elsewhere', ['one', 'two'], ['one changed', 'two', 'there'], 1],
+  ['in an empty line that somebody else has filled', ['one', ''], ['one', 'there'], 2],
+])('the user goes on writing in a paragraph of his own: %s', (_, before, after, line) => {
+  const document = (texts: string[]) =>
+    ({ type: 'doc', content: [title('T'), ...texts.map(paragraph)] }) as RichTextDocument
+  const stored = document(before)
+  edit(...stored.content)
+  vi.spyOn(editor.view, 'hasFocus').mockReturnValue(true)
+  expect(applyOutsideChanges(editor, stored, document(after))).toBe(true)
+  editor.commands.insertContent(' typed')
+  const expected = after.toSpliced(line, 1, `${after[line] ?? ''} typed`)
+  expect(blocks().slice(1)).toEqual(expected.map((text) => `paragraph ${text}`))
+})
+
 const textNode = (text: string) => ({ type: 'text', text })
 
 test.each([

@@ -2,20 +2,22 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { ReplaceStep } from '@tiptap/pm/transform'
+import { diffArrays } from 'diff'
 import type { RichTextDocument } from '../../rich-text'
 import { withoutIds } from './node-ids'
 import { withoutEmptyTexts } from './stored-text'
 
+/** A part of the older text, and of the newer one that replaces it. */
 interface Difference {
   start: number
-  /** The end of the replaced part in the older text. */
-  oldEnd: number
+  end: number
+  newStart: number
   newEnd: number
 }
 
 /**
- * Applies the difference between two stored versions of the text to the editor. The caret, the focus and the text that
- * was typed since the older version are kept. Returns false when the difference was left out, because text was typed in
+ * Applies the differences between two stored versions of the text to the editor. The caret, the focus and the text that
+ * was typed since the older version are kept. Returns false when the differences were left out, because text was typed in
  * the same place. Throws when the editor doesn't support the newer version.
  */
 export function applyOutsideChanges(
@@ -27,27 +29,98 @@ export function applyOutsideChanges(
   const parse = (content: RichTextDocument) => schema.nodeFromJSON(withoutIds(withoutEmptyTexts(content)))
   const [older, newer] = [before, after].map(parse) as [Node, Node]
   newer.check()
-  const change = differenceOf(older, newer)
-  if (!change) return true
-  const typed = differenceOf(older, parse(state.doc.toJSON()))
-  const isBehindTyped = typed !== undefined && change.start >= typed.oldEnd
-  const isInTyped = typed !== undefined && !isBehindTyped && change.oldEnd > typed.start
-  if (isInTyped) return false // Both have changed the same place. The text that is being typed is newer.
-  const shift = isBehindTyped ? typed.newEnd - typed.oldEnd : 0
+  const typed = differencesOf(older, parse(state.doc.toJSON()))
   const { tr } = state
-  const slice = newer.slice(change.start, change.newEnd)
-  // `tr.replace` fits a slice in as if it were pasted, and adds cells when the slice reaches from one cell into another.
-  tr.step(new ReplaceStep(change.start + shift, change.oldEnd + shift, slice))
+  for (const { start, end, newStart, newEnd } of differencesOf(older, newer).reverse()) {
+    // Both have changed the same place. The text that is being typed is newer.
+    if (typed.some((one) => start < one.end && end > one.start)) return false
+    const shifts = typed.map((one) =>
+      one.end <= start ? one.newEnd - one.newStart - (one.end - one.start) : 0,
+    )
+    const shift = shifts.reduce((sum, one) => sum + one, 0)
+    const isCaretLine = isEmptyLineWithCaret(editor, start + shift) && end === start + EMPTY_LINE_SIZE
+    // `tr.replace` fits a slice in as if it were pasted, and adds cells when the slice reaches from one cell into another.
+    tr.step(
+      new ReplaceStep(start + shift, (isCaretLine ? start : end) + shift, newer.slice(newStart, newEnd)),
+    )
+  }
   // If nothing was typed here, the text is the same as the stored one and needs no saving.
-  editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', !typed))
+  if (tr.docChanged)
+    editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', !typed.length))
   return true
 }
 
-function differenceOf(older: Node, newer: Node): Difference | undefined {
-  const start = older.content.findDiffStart(newer.content)
+const EMPTY_LINE_SIZE = 2
+
+/** The user is about to write there. If somebody else has filled the line first, his text is put before it. */
+function isEmptyLineWithCaret({ view, state }: Editor, position: number): boolean {
+  const { $head } = state.selection
+  return view.hasFocus() && $head.depth > 0 && !$head.parent.content.size && $head.before() === position
+}
+
+/**
+ * Compares block by block, so that a paragraph that was added elsewhere never becomes a part of the one in which somebody
+ * is typing.
+ */
+function differencesOf(older: Node, newer: Node, start = 0, newStart = 0): Difference[] {
+  const differences: Difference[] = []
+  const position = { start, newStart }
+  let removed: Node[] = []
+  let added: Node[] = []
+  const addDifferences = () => {
+    if (removed.length === added.length) {
+      for (const [index, block] of removed.entries()) {
+        const changed = added[index] as Node
+        differences.push(...differencesInBlock(block, changed, position))
+        position.start += block.nodeSize
+        position.newStart += changed.nodeSize
+      }
+    } else {
+      const before = { ...position }
+      position.start += sizeOf(removed)
+      position.newStart += sizeOf(added)
+      differences.push({ ...before, end: position.start, newEnd: position.newStart })
+    }
+    removed = []
+    added = []
+  }
+  for (const part of diffArrays([...older.children], [...newer.children], { comparator: isEqual })) {
+    if (part.removed) removed.push(...part.value)
+    else if (part.added) added.push(...part.value)
+    else {
+      addDifferences()
+      position.start += sizeOf(part.value)
+      position.newStart += sizeOf(part.value)
+    }
+  }
+  addDifferences()
+  return differences
+}
+
+const isEqual = (one: Node, other: Node) => one.eq(other)
+
+const sizeOf = (blocks: Node[]) => blocks.reduce((sum, { nodeSize }) => sum + nodeSize, 0)
+
+function differencesInBlock(
+  older: Node,
+  newer: Node,
+  { start, newStart }: Pick<Difference, 'start' | 'newStart'>,
+): Difference[] {
+  // Two people who fill the same empty line write two paragraphs.
+  if (!older.content.size || !older.sameMarkup(newer))
+    return [{ start, end: start + older.nodeSize, newStart, newEnd: newStart + newer.nodeSize }]
+  if (!older.isTextblock) return differencesOf(older, newer, start + 1, newStart + 1)
+  const from = older.content.findDiffStart(newer.content)
   const ends = older.content.findDiffEnd(newer.content)
-  if (start === null || !ends) return undefined
-  // Where equal blocks follow each other, such as two empty lines, both searches include the same block.
-  const overlap = Math.max(0, start - Math.min(ends.a, ends.b))
-  return { start, oldEnd: ends.a + overlap, newEnd: ends.b + overlap }
+  if (from === null || !ends) return []
+  // In "aa" and "aaa", both searches include the same letters.
+  const overlap = Math.max(0, from - Math.min(ends.a, ends.b))
+  return [
+    {
+      start: start + 1 + from,
+      end: start + 1 + ends.a + overlap,
+      newStart: newStart + 1 + from,
+      newEnd: newStart + 1 + ends.b + overlap,
+    },
+  ]
 }

@@ -178,7 +178,7 @@ export class OpenTextFile {
       this.#document = stored.value
       const outcome = this.#outsideChanges.apply(before, stored.value)
       if (this.#changed && outcome !== 'applied') this.#changedVersion ??= before
-      if (!this.#changed && outcome === 'refused') this.#show(stored.value)
+      if (!this.#changed && outcome !== 'applied') this.#show(stored.value)
     }
     if (this.state.status === 'deleted' && !(await this.#checkDeleted())) this.#show(this.document)
     await this.save()
