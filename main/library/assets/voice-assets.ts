@@ -8,6 +8,7 @@ import type { StoredVoice, VoiceAsset } from '../../../bridge/records'
 import {
   ensureFolder,
   entryOf,
+  foldName,
   type Handlers,
   inside,
   isPlainName,
@@ -51,7 +52,7 @@ async function importVoice(sourcePath: string, name?: string): Promise<VoiceAsse
 }
 
 async function deleteVoice(fileName: string): Promise<void> {
-  if (fileName.toLowerCase() === MANIFEST) throw new Error(`"${fileName}" is no voice`)
+  if (foldName(fileName) === MANIFEST) throw new Error(`"${fileName}" is no voice`)
   await rm(entryOf(await ensureVoiceFolder(), fileName), { force: true })
 }
 
