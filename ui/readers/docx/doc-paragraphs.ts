@@ -107,7 +107,6 @@ function appendTranslation(element: HTMLElement, translation: string): () => voi
   run.append(buildTranslation(element, translation, { isAlone: false }))
   const item = element.ownerDocument.createElement('p')
   item.className = TRANSLATED_CLASS
-  item.dir = 'auto'
   item.style.color = TRANSLATION_COLOR
   item.append(run)
   element.append(item)
