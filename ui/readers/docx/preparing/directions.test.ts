@@ -7,8 +7,8 @@ const parse = (xml: string) => new DOMParser().parseFromString(xml, 'application
 const style = (id: string, base: string, direction: string, attributes = '') =>
   `<w:style w:type="paragraph" w:styleId="${id}" ${attributes}><w:basedOn w:val="${base}"/><w:pPr>${direction}</w:pPr></w:style>`
 const STYLES = `<w:styles ${NAMESPACES}>
+  ${style('English', 'Normal', '<w:bidi w:val="0"/>', 'w:default="0"')}
   ${style('Normal', '', '<w:bidi/>', 'w:default="1"')}
-  ${style('English', 'Normal', '<w:bidi w:val="0"/>')}
   ${style('Quote', 'English', '')}
   ${style('A', 'B', '')}${style('B', 'A', '')}
 </w:styles>`

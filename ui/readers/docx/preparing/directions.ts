@@ -13,7 +13,9 @@ export function markDirections(source: Document, styles: Document | undefined) {
   const all = elementsOf(styles, 'style')
   const byId = new Map(all.map((style) => [wordAttribute(style, 'styleId'), style]))
   const standard = all.find(
-    (style) => wordAttribute(style, 'default') && wordAttribute(style, 'type') === 'paragraph',
+    (style) =>
+      wordAttribute(style, 'type') === 'paragraph' &&
+      ['1', 'true', 'on'].includes(wordAttribute(style, 'default') ?? ''),
   )
   const [defaults] = elementsOf(styles, 'pPrDefault')
   const known = new Map<Element, boolean>()
