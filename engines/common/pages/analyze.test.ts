@@ -218,6 +218,25 @@ test('a remark in the margin shares no line with the text, and stands beside its
   expect(await blocksOf(content)).toEqual(['marginNote: Do they sing?', paragraph, paragraph])
 })
 
+test('a wide column of notes in small type stands beside the text, also where a line sticks out', async () => {
+  const lines = prose(9).map((line) => line.slice(0, 59))
+  const note = ['Sailors of the sea have heard them', 'sing in winter, in 1998, 1999 and', '2001']
+  const [sticksOut = ''] = prose(1)
+  const text = textAt(72, 200, [...lines, sticksOut])
+  expect(await blocksOf(text + textAt(340, 224, note, 'Roman', 8))).toEqual([
+    `paragraph: ${[...lines, sticksOut].join(' ')}`,
+    `marginNote: ${note.join(' ')}`,
+  ])
+})
+
+test('a dated remark in the margin is no part of the text, although its lines begin at one edge', async () => {
+  const remark = textAt(30, 188, ['Heard by', 'Ann Brown', '2004/04/05'])
+  expect(await blocksOf(remark + textAt(112, 200, prose(4)))).toEqual([
+    'marginNote: Heard by Ann Brown 2004/04/05',
+    `paragraph: ${prose(4).join(' ')}`,
+  ])
+})
+
 test.each([
   ['names that end at the text are remarks', [72, 66], ['marginNote: whale', 'marginNote: whales']],
   ['terms that begin at one edge belong to their definitions', [65, 65], []],

@@ -8,7 +8,7 @@ import { findPlainEntries, mayEndEntry } from './contents'
 import { findDisplayFormulas } from './formulas'
 import { type ColumnMeasures, continuesParagraph, isIndentedStart, measurePitch } from './paragraphs'
 import { LEADER, SENTENCE_END } from './patterns'
-import { findLines, isCode, isCodeLine, isProse, startsWithMark } from './segments'
+import { findLines, isCode, isCodeLine, isProse, startsWithMark, usualEdges } from './segments'
 import { countUnruledRows } from './tables'
 
 /** Code may contain empty lines, so its lines can be this far apart. */
@@ -47,14 +47,10 @@ export const toBlock = (kind: BlockKind, lines: Line[], column: Box): Block => (
   size: median(lines.map(({ size }) => size)),
 })
 
-/** Returns the area between the usual edges of the prose, so that a line that sticks out doesn't widen the column. */
 function textAreaOf(lines: readonly Line[], area: Box): Box {
   const prose = lines.filter((line) => isProse(line) && !isCode(line))
   if (prose.length < 5) return area
-  const lefts = prose.map(({ left }) => left).sort((a, b) => a - b)
-  const rights = prose.map(({ right }) => right).sort((a, b) => b - a)
-  const outliers = Math.floor(prose.length / 8)
-  const [left = 0, right = 0] = [lefts[outliers], rights[outliers]]
+  const { left, right } = usualEdges(prose)
   const isMuchNarrower = right - left < (area.right - area.left) * 0.85
   return isMuchNarrower ? area : { ...area, left, right }
 }

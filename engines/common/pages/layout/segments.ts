@@ -95,6 +95,14 @@ export const isProse = (segment: Segment) =>
   widthOf(segment) >= segment.size * MIN_PROSE_WIDTH_EM &&
   (segment.text.match(/\p{L}/gu)?.length ?? 0) > segment.text.length * 0.55
 
+/** Returns the usual edges of lines of prose, so that a line that sticks out doesn't widen their column. */
+export function usualEdges(prose: readonly Segment[]): Pick<Segment, 'left' | 'right'> {
+  const lefts = prose.map(({ left }) => left).sort((a, b) => a - b)
+  const rights = prose.map(({ right }) => right).sort((a, b) => b - a)
+  const outliers = Math.floor(prose.length / 8)
+  return { left: lefts[outliers] ?? 0, right: rights[outliers] ?? 0 }
+}
+
 /**
  * Returns the largest size that a fair part of the words have, since small capitals, indices and code are smaller. Latin
  * words within Japanese are often larger, so they don't count there.
