@@ -258,6 +258,17 @@ test('each command in the margin begins a paragraph, also where the text above i
   ])
 })
 
+test('diamonds lead the items of a list', async () => {
+  const items = ['whales sing', 'sailors listen'].map(
+    (text, at) =>
+      textAt(82, 240 + at * LINE_PITCH_PT, '\xe0', 'Symbol') + textAt(95, 240 + at * LINE_PITCH_PT, text),
+  )
+  expect((await blocksOf(textAt(72, 200, prose(2)) + items.join(''))).slice(1)).toEqual([
+    'listItem: ◊ whales sing',
+    'listItem: ◊ sailors listen',
+  ])
+})
+
 test('the entries of a list of symbols stay apart', async () => {
   const entries = [
     'kr = number of all the whales that live and sing (in the north)',
@@ -378,6 +389,18 @@ test('numbered titles of slides are no running heads', async () => {
   )
   const pages = slides.map((content) => ({ content, entries: { CropBox: [0, 392, 612, 792] } }))
   expect(await blocksOf(...pages)).toContain('heading: Case 2')
+})
+
+test('a title that slides repeat is read, also where it is no larger than the text', async () => {
+  const pages = range(2).map((at) => ({
+    content: textAt(20, 20, 'Songs', 'Roman', 6) + textAt(20, 45, ['How whales sing', '', `They sing ${at}`]),
+    entries: { CropBox: [0, 392, 612, 792] },
+  }))
+  expect(await blocksOf(...pages)).toEqual([
+    'runningHead: Songs',
+    'paragraph: How whales sing',
+    'paragraph: They sing 1',
+  ])
 })
 
 test('names that slides repeat closely above their titles are running heads', async () => {

@@ -50,8 +50,10 @@ export function findRunningHeads(
   neighbours: readonly PageText[],
   bodySize: number,
 ): Segment[] {
-  const isLarge = (one?: Segment) => one !== undefined && one.size > bodySize * 1.05
   return (['top', 'bottom'] as const).flatMap((edge) => {
+    // Titles are at least as large as the text, unlike the names and sections above them.
+    const minTitleSize = bodySize * (edge === 'top' ? 0.95 : 1.05)
+    const isLarge = (one?: Segment) => one !== undefined && one.size > minTitleSize
     const rows = rowsFrom(edge, page)
     const others = neighbours.flatMap((other) =>
       rowsFrom(edge, other).map((row) => ({ ...row, distance: other.index - page.index })),

@@ -15,7 +15,7 @@ export const FIGURE_CAPTION = caption(FIGURE_WORDS)
 export const TABLE_CAPTION = caption(TABLE_WORDS)
 export const CODE_CAPTION = caption(CODE_WORDS)
 
-export const BULLET = /^(?:[•◦▪▫■□●○‣⁃►▶▸✓➢◆◇・]\s*|[–—*∗·-]\s+)(?=\S)/u
+export const BULLET = /^(?:[•◦▪▫■□●○‣⁃►▶▸✓➢◆◇・]\s*|[–—*∗·⋄◊-]\s+)(?=\S)/u
 export const ITEM_NUMBER =
   /^(?:\(?(?:\d{1,2}|[a-z]|[ivx]{1,4})\)\s+|(?:\d{1,2}|[a-z]|[ivx]{1,4})\.\s+|\d{1,2}、|（\d{1,2}）)(?=\S)/u
 export const REFERENCE_LABEL = /^\[[\w+]{1,8}\]\s/
