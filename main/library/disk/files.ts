@@ -7,6 +7,7 @@ import {
   entryOf,
   getWorkspaceLibraryPath,
   inside,
+  isStrictlyInside,
   loadCachedJson,
   type Produce,
   pathExists,
@@ -137,7 +138,10 @@ export function placeOf(relativePath: string, workspaceId?: string): WorkspaceFi
  */
 export async function resolveInputPath(text: string, workspaceId?: string): Promise<string> {
   const path = text.trim()
-  const inLibrary = path && (await findWorkspaceFilePath(path, workspaceId))?.path
+  const library = getLibraryPath(workspaceId)
+  // Some records of older versions have absolute paths.
+  const recordPath = isStrictlyInside(library, path) ? relative(library, path) : path
+  const inLibrary = path && (await findWorkspaceFilePath(recordPath, workspaceId))?.path
   if (inLibrary && (await pathExists(inLibrary))) return inLibrary
   return (await findOutsideFile(path)) ?? ''
 }

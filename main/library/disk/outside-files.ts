@@ -8,9 +8,10 @@ import {
   getAppPaths,
   type Handlers,
   isStrictlyInside,
-  readJson,
+  loadUnlessDamaged,
   reallyLiesIn,
   resolveUserDataPath,
+  settled,
   updateJson,
 } from '../../host'
 
@@ -26,9 +27,8 @@ export const outsideFileRequests = { 'file.rememberOutsideFiles': rememberOutsid
 export async function rememberOutsideFiles(paths: string[]): Promise<void> {
   const files = paths.filter(isAbsolute).map((path) => resolve(path))
   if (!files.length) return
-  await updateJson<string[]>(listPath(), [], (known) =>
-    [...difference(known, files), ...uniq(files)].slice(-MAX_FILES),
-  )
+  const add = (known: string[]) => [...difference(known, files), ...uniq(files)].slice(-MAX_FILES)
+  await updateJson<string[]>(listPath(), [], add, 0, loadUnlessDamaged)
 }
 
 /** Returns the path to read, which is the one that was checked. Throws when this file may not be read. */
@@ -42,9 +42,11 @@ export async function requireOutsideFile(path: string): Promise<string> {
 export async function findOutsideFile(path: string): Promise<string | undefined> {
   if (!isAbsolute(path)) return undefined
   const file = resolve(path)
-  if (await isOwnFile(file)) return file
-  await takingOver
-  return (await chosenFiles()).has(file) ? file : undefined
+  const missing = takingOver
+  const isKnown = async () => (await isOwnFile(file)) || (await chosenFiles()).has(file)
+  if (await isKnown()) return file
+  await missing // On a slow drive this can take minutes, so only files that would be refused wait for it.
+  return missing && (await isKnown()) ? file : undefined
 }
 
 /** For the display only: returns a function that guesses, without a look at the disk, whether a file may be read. */
@@ -54,7 +56,10 @@ export async function outsideFileTest(): Promise<(path: string) => boolean> {
   return (path) => isAbsolute(path) && (chosen.has(resolve(path)) || isStrictlyInside(own, path))
 }
 
-const chosenFiles = async () => new Set(await readJson<string[]>(listPath(), []))
+async function chosenFiles(): Promise<Set<string>> {
+  await settled(listPath())
+  return new Set(await loadUnlessDamaged<string[]>(listPath(), []))
+}
 
 let takingOver: Promise<unknown> | undefined
 

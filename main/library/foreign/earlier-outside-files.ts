@@ -36,7 +36,8 @@ export async function takeOverEarlierFiles(): Promise<void> {
   for (const library of await readJson<string[]>(markPath(), [])) {
     if (!(await isLibraryThere(library))) continue
     try {
-      await rememberNamed(await listsOf(library))
+      await rememberNamed(ROOT_LISTS.map((name) => join(library, name)))
+      await rememberNamed(await sideListsOf(library)) // These are many, and most files are known by now.
       await updateJson<string[]>(markPath(), [], (libraries) => libraries.filter((one) => one !== library))
     } catch (error) {
       appLogger.warn(`The files that the records of ${library} name were not taken over:`, error)
@@ -53,14 +54,13 @@ const ROOT_LISTS = [
 ]
 const SIDE_LISTS = ['conversations.json', 'translates.json']
 
-async function listsOf(library: string): Promise<string[]> {
+async function sideListsOf(library: string): Promise<string[]> {
   const trash = await loadUnlessDamaged<unknown>(join(library, 'trash.json'), [])
   const documents = [...(await readFileIndexIn(library)), ...documentsInTrash(trash)]
-  const beside = documents.flatMap(({ path }) => {
+  return documents.flatMap(({ path }) => {
     const document = inside(library, textOf(path))
     return document ? SIDE_LISTS.map((name) => sideFileIn(library, document, name)) : []
   })
-  return [...ROOT_LISTS.map((name) => join(library, name)), ...beside]
 }
 
 async function rememberNamed(lists: string[]) {

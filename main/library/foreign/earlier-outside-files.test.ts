@@ -1,0 +1,51 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { resolveUserDataPath } from '../../host'
+import { findOutsideFile, rememberOutsideFiles, waitForEarlierFiles } from '../disk/outside-files'
+import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
+import { takeOverEarlierFiles } from './earlier-outside-files'
+
+const place = temporaryLibrary()
+
+function write(path: string, content: unknown) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, JSON.stringify(content))
+}
+
+test('files that an earlier version has used may still be read, but none that is named later', async () => {
+  const files = ['attached', 'translated', 'later'].map((name) => join(place.sources, `${name}.pdf`))
+  for (const file of files) writeFileSync(file, '')
+  const [attached, translated, later] = files
+  const chat = (path = '') => [{ chatId: 'c', chatMessages: [{ role: 'user', contextFiles: [{ path }] }] }]
+  writeWorkspaces({ A: place.library })
+  write(join(place.library, 'file.json'), [{ fileId: 'a', path: '/pdf/a/a.pdf' }])
+  write(join(place.library, 'conversations.json'), chat(attached))
+  write(join(place.library, 'pdf/a/translates.json'), [
+    ['t', { path: { dual: translated, isAbsPath: true } }],
+  ])
+
+  const taking = takeOverEarlierFiles()
+  waitForEarlierFiles(taking)
+  expect(await Promise.all(files.map(findOutsideFile))).toEqual([attached, translated, undefined])
+  write(join(place.library, 'conversations.json'), chat(later))
+  await takeOverEarlierFiles()
+  expect(await findOutsideFile(String(later))).toBeUndefined()
+})
+
+test('files that are known already are read before a slow drive has been searched', async () => {
+  const file = join(place.sources, 'a.pdf')
+  await rememberOutsideFiles([file])
+  const searching = wait(1000)
+  waitForEarlierFiles(searching)
+  expect(await Promise.race([findOutsideFile(file), searching])).toBe(file)
+  await searching
+})
+
+test('a damaged list of chosen files is replaced', async () => {
+  writeFileSync(resolveUserDataPath('attached-files.json'), '')
+  expect(await findOutsideFile('/a.pdf')).toBeUndefined()
+  await rememberOutsideFiles(['/a.pdf'])
+  expect(await findOutsideFile('/a.pdf')).toBe('/a.pdf')
+})
