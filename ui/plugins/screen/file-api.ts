@@ -12,6 +12,7 @@ export function createFileAPI(host: Sivu) {
       const picked = await host.openDialog(kind, options, isMultiple)
       const filePaths = [picked].flat().flatMap((one) => one?.path || [])
       const [path] = filePaths
+      await host.file.rememberOutsideFiles(filePaths)
       if (!path) return { success: false, canceled: true, filePaths }
       return { success: true, canceled: false, filePaths, filePath: path, path }
     })
@@ -39,9 +40,14 @@ export function createFileAPI(host: Sivu) {
     openPath,
     showItemInFolder: openPath,
 
+    // The plugin itself may read any file, so its screen may too.
+    readFileUint8: async (path: string, isAbsolutePath?: boolean, workspaceId?: string) => {
+      if (isAbsolutePath) await host.file.rememberOutsideFiles([path])
+      return host.file.readFileUint8(path, isAbsolutePath, workspaceId)
+    },
     readFile: (path: string, encoding = 'utf-8') =>
       orFailure('Read file failed', async () => {
-        await host.file.rememberOutsideFiles([path]) // The plugin itself may read any file.
+        await host.file.rememberOutsideFiles([path])
         const data = await host.file.readFile(path, encoding, true)
         return { success: data !== null, data }
       }),

@@ -38,6 +38,7 @@ test('a name keeps one listener, until it is removed', () => {
 
 test('dialogs return their paths, or that they were cancelled', async () => {
   const { api, answers } = setUp()
+  answers['file.rememberOutsideFiles'] = () => undefined
   const picked = (path: string) => ({ path, name: '', extension: '' })
   answers.openDialog = (_kind, _options, isMultiple) =>
     isMultiple ? [picked('/a'), picked('/b')] : undefined
@@ -49,6 +50,18 @@ test('dialogs return their paths, or that they were cancelled', async () => {
     filePath: '/a',
     path: '/a',
   })
+})
+
+test('the host may read what was picked in a dialog, and any absolute path', async () => {
+  const { api, answers } = setUp()
+  const chosen = new Set<string>()
+  answers.openDialog = () => ({ path: '/picked.mp3', name: '', extension: '' })
+  answers['file.rememberOutsideFiles'] = (paths) => paths.forEach((path) => void chosen.add(path))
+  answers['file.audioFileToWav'] = (path) => (chosen.has(path) ? '/a.wav' : '')
+  answers['file.readFileUint8'] = (path) => (chosen.has(path) ? new Uint8Array(1) : null)
+  await api.file.openFile()
+  expect(await api.file.audioFileToWav('/picked.mp3')).toBe('/a.wav')
+  expect(await api.file.readFileUint8('/made-by-the-plugin.png', true)).toEqual(new Uint8Array(1))
 })
 
 test('only UTF-8 is written, and failures are returned', async () => {
