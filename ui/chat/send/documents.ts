@@ -41,9 +41,12 @@ export function documentsOfRequest(question: ChatMessage, earlier: readonly Chat
   const documents = own.length ? own : documentsOf(earlier.findLast((one) => documentsOf(one).length))
   return {
     ofLibrary: documents.filter(({ path, workspaceId }) => path && workspaceId),
-    ofOutside: documents.filter(({ path, workspaceId, classify }) => path && !workspaceId && classify),
+    ofOutside: documents.filter((file) => isHere(file) && !file.workspaceId && file.classify),
   }
 }
+
+/** Files that were attached on another computer are shown as such with their question, and not missed in later ones. */
+const isHere = ({ path, isOnOtherComputer }: ChatContextFile) => Boolean(path) && !isOnOtherComputer
 
 export interface Excerpts {
   /** The question to which they were attached. */
@@ -65,7 +68,7 @@ export function excerptsOfRequest(
   const refused = earlier
     .flatMap(({ omissions = [] }) => omissions)
     .flatMap((one) => (one.kind === 'refusedImage' && one.model === model ? one.fileId : []))
-  const images = last.images.filter(({ fileId, path }) => path && !refused.includes(fileId))
+  const images = last.images.filter((image) => isHere(image) && !refused.includes(image.fileId))
   return { ...last, images }
 }
 

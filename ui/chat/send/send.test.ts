@@ -25,7 +25,7 @@ const refused = new CodedError('serviceRefused', { status: 400 })
 
 const { host } = fakeHost({
   'app.actionTrack': () => undefined,
-  'file.readFileUint8': () => Uint8Array.of(1),
+  'file.readFileUint8': (path) => (path === '/elsewhere.png' ? null : Uint8Array.of(1)),
   'plugin.getDocumentContext': ({ fileId }) => {
     const text = fileId === 'note' ? TEXT.slice(0, 2000) : TEXT
     return { success: true, data: { fileId, fileName: '', text, fullLength: text.length, truncated: false } }
@@ -190,7 +190,8 @@ test('a question refers to the passages and pictures of the last one that had so
   expect(sent()?.at(-1)).toBe('now')
   expect(requests[1]?.contextPayload?.textContexts).toEqual(['It sings'])
 
-  await ask([say('user', 'Explain this', { contextFiles: [{ ...photo, path: undefined }] }), ...chat])
+  const elsewhere = { ...photo, path: '/elsewhere.png', isOnOtherComputer: true }
+  await ask([say('user', 'Explain this', { contextFiles: [elsewhere] }), ...chat])
   expect(omissions, 'a picture on another computer is not missed in each question').toEqual([])
 
   refuse = ({ contextPayload }) => (contextPayload ? tooLong : undefined)
