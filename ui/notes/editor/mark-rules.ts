@@ -5,8 +5,8 @@ const CJK_LETTER = '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{S
 
 /**
  * Makes the signs of the mark, such as asterisks, follow Markdown. They also begin behind Chinese, Japanese and Korean
- * characters, between which there are no spaces. Only underscores there are part of a name, and a single asterisk between
- * letters is a sign of its own, as in "长*宽*高".
+ * characters, between which there are no spaces. But underscores there are part of a name, and a single asterisk between
+ * letters stands for itself, as in "长*宽*高".
  */
 export const withMarkdownRules = (mark: Mark): Mark =>
   mark.extend({

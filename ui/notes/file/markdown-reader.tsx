@@ -25,9 +25,10 @@ export const MarkdownReader = observer(function MarkdownReader() {
   return file ? <TextFilePage key={file.fileId} file={file} isListed={Boolean(record)} /> : <MissingFile />
 })
 
-const MissingFile = () => (
-  <LoadFailure title={useText()('sivu13', '文件不存在')} onRetry={() => session.reload()} />
-)
+function MissingFile() {
+  const t = useText()
+  return <LoadFailure title={t('sivu13', '文件不存在')} onRetry={() => session.reload()} />
+}
 
 const TextFilePage = observer(({ file, isListed }: { file: LibraryFileRecord; isListed: boolean }) => {
   const t = useText()
