@@ -57,11 +57,13 @@ test('a voice that came from another computer is found in the folder of voices, 
   const stored = [
     { id: 'a', fileName, filePath: '/home/other/me.wav' },
     { id: 'b', fileName: '../../../mine.mp3', filePath: outside },
+    { id: 'c', fileName: 'missing.wav', filePath: '/home/other/missing.wav' },
   ]
   await writeManifest({ assets: stored })
   expect(await readManifest()).toEqual([
     { ...stored[0], filePath: path },
     { ...stored[1], filePath: undefined },
+    { ...stored[2], filePath: join(folder(), 'missing.wav') },
   ])
 
   await deleteVoice(fileName)

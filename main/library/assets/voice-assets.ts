@@ -68,9 +68,10 @@ export async function readVoiceAssets(): Promise<StoredVoice[]> {
 /** The manifest is part of backups, so the stored path may be that of another computer, or lead to any file of this one. */
 async function withOwnFile(voice: StoredVoice, folder: string): Promise<StoredVoice> {
   const fileName = textOf(voice.fileName)
-  const ownPath = join(folder, fileName)
-  if (isPlainName(fileName) && (await pathExists(ownPath))) return { ...voice, filePath: ownPath }
-  return { ...voice, filePath: await findOutsideFile(textOf(voice.filePath)) }
+  const ownPath = isPlainName(fileName) ? join(folder, fileName) : undefined
+  if (ownPath && (await pathExists(ownPath))) return { ...voice, filePath: ownPath }
+  // The window drops voices without a path, but a missing recording may come back.
+  return { ...voice, filePath: (await findOutsideFile(textOf(voice.filePath))) ?? ownPath }
 }
 
 async function writeManifest(assets: unknown): Promise<{ path: string; count: number }> {
