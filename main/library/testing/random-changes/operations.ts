@@ -40,9 +40,13 @@ export const importDocument = (name: string, folder = ''): Operation => ({
   seen: folder ? [folder] : [],
 })
 
+/** All computers go on with this chat. */
+const LONG_CHAT = 'long-chat'
+
 const withoutRecord = (value: string): Operation[] => [
   { name: 'writeNote', args: [value, value], changes: { [`${value}/text`]: value } },
   { name: 'chat', args: [value, value], changes: { [`${value}/${value}`]: 'said' } },
+  { name: 'chat', args: [LONG_CHAT, value], changes: { [`${LONG_CHAT}/${value}`]: 'said' } },
   { name: 'reload', args: [] },
   addFolder,
   importDocument(value),

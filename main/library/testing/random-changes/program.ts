@@ -95,7 +95,10 @@ const operations = {
     dataStore.updateNote({ noteId, title, content: { type: 'doc' }, createTime: 0, updateTime: 0 }),
   chat: (chatId: string, content: string) =>
     chats.upsertConversation({ scene: 'global_chat' }, chatId, {
-      messages: [{ role: 'user', content, messageId: content }],
+      messages: [
+        ...(chats.getConversation(chatId)?.chatMessages ?? []),
+        { role: 'user', content, messageId: content },
+      ],
     }),
 
   reload: () => session.reload(),
