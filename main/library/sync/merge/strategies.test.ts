@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { createStrategy } from './strategies'
 
+const cues = (...texts: string[]) => texts.map((text) => ({ text }))
 const message = (messageId: string) => ({ messageId, content: messageId })
 
-test.each<[string, string, object, object, object, object, boolean?]>([
+test.each<[string, string, object, object, object, object, ('local' | 'remote')?]>([
   [
     'a mark gets the colour of one side and the comment of the other',
     'annotations.json',
@@ -19,7 +20,7 @@ test.each<[string, string, object, object, object, object, boolean?]>([
     { color: 'blue', image: 'blue', dateModified: '2024-01-02' },
     { color: 'green', image: 'green', dateModified: '2024-01-03' },
     { color: 'green', dateModified: '2024-01-03' },
-    true,
+    'local',
   ],
   [
     'a chat keeps new messages of both sides, and removed ones stay removed',
@@ -29,8 +30,34 @@ test.each<[string, string, object, object, object, object, boolean?]>([
     { chatMessages: ['a', 'b', 'there'].map(message) },
     { chatMessages: ['b', 'there', 'here'].map(message) },
   ],
-])('with a known common version, %s', (_, name, base, local, remote, expected, isLossy = false) => {
+  [
+    'corrections of different cues are all kept',
+    'transcriptInfo.json',
+    cues('a', 'b', 'c'),
+    cues('here', 'b', 'here'),
+    cues('a', 'there', 'there'),
+    cues('here', 'there', 'here'),
+    'remote',
+  ],
+  [
+    'translated cues are kept too',
+    'translates.json',
+    ['en', cues('a', 'b')],
+    ['en', cues('here', 'b')],
+    ['en', cues('a', 'there')],
+    ['en', cues('here', 'there')],
+  ],
+  [
+    'split cues are not mixed with others',
+    'transcriptInfo.json',
+    cues('a b', 'c'),
+    cues('a', 'b', 'c'),
+    cues('a b', 'there'),
+    cues('a', 'b', 'c'),
+    'remote',
+  ],
+])('with a known common version, %s', (_, name, base, local, remote, expected, loser) => {
   const lost: unknown[] = []
   expect(createStrategy('newer', name).resolve(local, remote, base, lost)).toEqual(expected)
-  expect(lost).toEqual(isLossy ? [local] : [])
+  expect(lost).toEqual(loser ? [{ local, remote }[loser]] : [])
 })

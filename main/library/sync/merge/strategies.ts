@@ -36,9 +36,14 @@ export const createStrategy = (rule: ConflictStrategy, contentName = ''): MergeS
     }
     const parts = partsOfRecords[contentName]
     const versions = { local, remote, base }
-    const merged = parts ? mergeRecords(versions, choose, parts, isRemote) : mergeText(versions, choose)
-    if (!isComplete) lost?.push(isRemote ? local : remote)
-    return merged
+    const merge = CUE_LISTS.includes(contentName) ? mergeCues : mergeText
+    const merged = parts ? mergeRecords(versions, choose, parts, isRemote) : merge(versions, choose)
+    const [chosen, other] = isRemote ? [remote, local] : [local, remote]
+    if (!isComplete) lost?.push(other)
+    if (isEqual(merged, chosen)) return chosen
+    // Windows that show a note look at its time to learn whether it has changed.
+    const isTimed = isRecord(merged) && typeof merged.updateTime === 'number'
+    return isTimed ? { ...merged, updateTime: Math.max(timeOf(local), timeOf(remote)) + 1 } : merged
   },
 })
 
@@ -58,6 +63,20 @@ const mergeText: Merge = ({ local, remote, base }, choose) =>
   isText(local) && isText(remote) && isText(base)
     ? mergeTexts({ base, local, remote }, choose)
     : choose(local, remote)
+
+/** The cues of a recording, and pairs of a translation's name and its cues. */
+const CUE_LISTS = ['transcriptInfo.json', 'translates.json']
+
+/** Merges corrected cues one by one, unless cues were added, removed, split or joined. */
+const mergeCues: Merge = ({ local, remote, base }, choose) => {
+  if (!Array.isArray(local) || !Array.isArray(remote) || !Array.isArray(base)) return choose(local, remote)
+  if (local.length !== base.length || remote.length !== base.length) return choose(local, remote)
+  return local.map((here, index) => {
+    const [there, before] = [remote[index], base[index]]
+    if (isEqual(here, there) || isEqual(there, before)) return here
+    return isEqual(here, before) ? there : mergeCues({ local: here, remote: there, base: before }, choose)
+  })
+}
 
 const mergeUnion: Merge = ({ local, remote }) => union(listOf(local), listOf(remote))
 
@@ -119,12 +138,7 @@ function mergeRecords(
     return parts[field] ? parts[field](versions, choose) : choose(versions.local, versions.remote)
   }
   const fields = Object.keys({ ...local, ...remote }).map((field) => [field, mergeField(field)])
-  const merged = Object.fromEntries(fields.filter(([, value]) => value !== undefined))
-  const chosen = isRemote ? remote : local
-  if (isEqual(merged, chosen)) return chosen
-  // Windows that show a note look at its time to learn whether it has changed.
-  const isTimed = typeof merged.updateTime === 'number'
-  return isTimed ? { ...merged, updateTime: Math.max(changeTimeOf(local), changeTimeOf(remote)) + 1 } : merged
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined))
 }
 
 /** Returns the local entries, followed by the remote ones whose content is not among them. */
