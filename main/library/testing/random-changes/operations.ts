@@ -25,6 +25,7 @@ export function chooseOperation(
   const inFolder = documents.filter((id) => model.latest(`${id}/folder`) === folder)
   const kinds = [
     withoutRecord(value),
+    [{ name: 'chat', args: [LONG_CHAT, value], changes: { [`${LONG_CHAT}/${value}`]: 'said' } }],
     ...(document ? Array(2).fill(withDocument(document, value)) : []),
     ...(folder ? [withFolder(folder, inFolder, value)] : []),
     ...(document && folder ? [[moveInto(folder, document)]] : []),
@@ -46,7 +47,6 @@ const LONG_CHAT = 'long-chat'
 const withoutRecord = (value: string): Operation[] => [
   { name: 'writeNote', args: [value, value], changes: { [`${value}/text`]: value } },
   { name: 'chat', args: [value, value], changes: { [`${value}/${value}`]: 'said' } },
-  { name: 'chat', args: [LONG_CHAT, value], changes: { [`${LONG_CHAT}/${value}`]: 'said' } },
   { name: 'reload', args: [] },
   addFolder,
   importDocument(value),
