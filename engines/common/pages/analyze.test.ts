@@ -345,6 +345,16 @@ test.each([
   ])
 })
 
+test('the key of the colours beside a chart belongs to it, with its labels', async () => {
+  const fields = range(36).map((at) => `${150 + (at % 6) * 40} ${300 + Math.floor(at / 6) * 20} 40 20 re f\n`)
+  const key = range(6).map((at) => `405 ${300 + at * 20} 10 20 re f\n`)
+  const labels = textAt(420, 385, 'high') + textAt(420, 485, 'low')
+  expect(await blocksOf(textAt(72, 200, prose(3)) + [...fields, ...key].join('') + labels)).toEqual([
+    `paragraph: ${prose(3).join(' ')}`,
+    'figure: high low',
+  ])
+})
+
 test('boxes that arrows join are a figure with their labels', async () => {
   const boxes = [80, 260, 440].map(
     (x, at) => panelAt(x, 240, x + 80, 30) + textAt(x + 20, 258, `Whale ${at}`),

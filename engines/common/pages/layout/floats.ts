@@ -100,7 +100,7 @@ export function findFloats(
     const whole = figureAbove(caption, floats, rest, bodySize)
     if (whole) add('figure', whole)
   }
-  const loose = shapes.filter((shape) => shape.kind === 'drawing' && isFree(shape))
+  const loose = clusters.filter(isFree)
   for (const float of floats) if (float.kind === 'figure') attachLabels(float, rest, loose, bodySize)
   return { floats, rest }
 }
@@ -233,7 +233,7 @@ function figureAbove(
 }
 
 /** Moves the ticks, axis titles and legends around a figure from `rest` into it. `shapes` include sideways labels. */
-function attachLabels(figure: Float, rest: Segment[], shapes: readonly Shape[], bodySize: number) {
+function attachLabels(figure: Float, rest: Segment[], shapes: readonly Box[], bodySize: number) {
   const running = rest.filter(isRunningText)
   const belongsToText = (segment: Segment) =>
     running.some(
@@ -252,13 +252,20 @@ function attachLabels(figure: Float, rest: Segment[], shapes: readonly Shape[], 
     areNear(figure, segment, reach) &&
     (overlapX(figure, segment) > widthOf(segment) * 0.6 || widthOf(segment) < bodySize * 4) &&
     !holdsAny(grow(boxAround([figure, segment]), -1), running)
-  for (let labels = remove(candidates, isLabel); labels.length; labels = remove(candidates, isLabel)) {
-    figure.segments.push(...remove(rest, (segment) => labels.includes(segment)))
-    extend(figure, boxAround(labels))
+  const attachTexts = () => {
+    for (let labels = remove(candidates, isLabel); labels.length; labels = remove(candidates, isLabel)) {
+      figure.segments.push(...remove(rest, (segment) => labels.includes(segment)))
+      extend(figure, boxAround(labels))
+    }
   }
-  const beside = shapes.filter(
-    (shape) => areNear(figure, shape, bodySize * MAX_TITLE_GAP_EM * 2) && overlapY(figure, shape) > 0,
-  )
-  const widened = boxAround([figure, ...beside])
-  if (!rest.some((segment) => areNear(widened, segment, -2))) extend(figure, widened)
+  attachTexts()
+  for (const shape of shapes) {
+    const isBeside =
+      areNear(figure, shape, bodySize * MAX_TITLE_GAP_EM * 2) && overlapY(figure, shape) > heightOf(shape) / 2
+    const widened = boxAround([figure, shape])
+    if (!isBeside || rest.some((segment) => areNear(widened, segment, -2))) continue
+    extend(figure, widened)
+    // The key of the colours has labels of its own.
+    attachTexts()
+  }
 }
