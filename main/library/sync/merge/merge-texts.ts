@@ -1,6 +1,7 @@
 // Merges a text of the rich-text editor that two people have changed. Its blocks, such as paragraphs, items of lists and
 // cells of tables, are merged one by one. Only of a block that both have changed one version gives way.
 import { diffArrays } from 'diff'
+import { isEqual, pickBy } from 'es-toolkit'
 import { isRecord } from '../../../../base/values'
 import { mergeKeyed } from './merge-keyed'
 
@@ -9,6 +10,7 @@ export interface TextNode {
   attrs?: Record<string, unknown>
   content?: TextNode[]
   text?: string
+  marks?: TextNode[]
 }
 
 /** Both sides descend from `base`. */
@@ -25,8 +27,16 @@ const CONTAINERS = [
   ...['table', 'tableRow', 'tableCell', 'tableHeader'],
 ]
 
+/** Other programs write into the library too, so any part of a text may be missing. */
 export const isText = (value: unknown): value is TextNode =>
-  isRecord(value) && value.type === 'doc' && Array.isArray(value.content)
+  isNode(value) && value.type === 'doc' && value.content !== undefined
+
+const isNode = (value: unknown): value is TextNode =>
+  isRecord(value) &&
+  (value.attrs === undefined || isRecord(value.attrs)) &&
+  [value.content, value.marks].every(
+    (nodes) => nodes === undefined || (Array.isArray(nodes) && nodes.every(isNode)),
+  )
 
 /** `choose` returns one of the versions of a block that both sides have changed. */
 export function mergeTexts(
@@ -39,7 +49,7 @@ export function mergeTexts(
     remote: keyBlocks(base, remote),
   }
   const content = mergeKeyed<TextNode>(keyed, {
-    isSame: (one, other) => toComparable(one) === toComparable(other),
+    isSame: isSameNode,
     resolve(here, there, before) {
       if (before?.type === 'paragraph' && !before.content?.length) return [there, here] // Each has filled an empty line.
       const isDivisible = before && CONTAINERS.includes(before.type) && haveSameShape(before, here, there)
@@ -50,7 +60,7 @@ export function mergeTexts(
   })
   // The editor refuses an empty list, and an item that doesn't begin with a paragraph.
   if (content[0]?.type !== local.content?.[0]?.type) return choose(local, remote)
-  const { content: _, ...frame } = isSameFrame(local, base) ? remote : local
+  const { content: _, ...frame } = isEqual(attributesOf(local), attributesOf(base)) ? remote : local
   return { ...frame, content }
 }
 
@@ -64,21 +74,22 @@ function haveSameShape(...versions: TextNode[]): boolean {
   return new Set(lengths).size <= 1 && versions.every(({ type }) => type === versions[0]?.type)
 }
 
-const isSameFrame = (one: TextNode, other: TextNode) =>
-  toComparable({ ...one, content: [] }) === toComparable({ ...other, content: [] })
+const isSameNode = (one: TextNode, other: TextNode): boolean =>
+  one.type === other.type &&
+  one.text === other.text &&
+  (one.attrs === other.attrs || isEqual(attributesOf(one), attributesOf(other))) && // Texts have none.
+  areSameNodes(one.marks, other.marks) &&
+  areSameNodes(one.content, other.content)
 
-const toComparable = (node: TextNode): string =>
-  JSON.stringify(node, (field, value) => {
-    if (field !== 'attrs') return Array.isArray(value) && !value.length ? undefined : value
-    const attributes = Object.entries(value).filter(([name, one]) => one !== null && !IDS.includes(name))
-    return attributes.length ? Object.fromEntries(attributes.sort()) : undefined
-  })
+const areSameNodes = (some: TextNode[] = [], others: TextNode[] = []) =>
+  some.length === others.length && some.every((node, index) => isSameNode(node, others[index] as TextNode))
 
-/** Each editor gives blocks ids of its own. */
-const IDS = ['id', 'data-toc-id']
+/** Each editor gives blocks ids of its own, and adds attributes without a value. */
+const attributesOf = ({ attrs = {} }: TextNode) =>
+  pickBy(attrs, (value, name) => value !== null && name !== 'id' && name !== 'data-toc-id')
 
 /** The time that a comparison takes grows with the square of the difference. */
-const MAX_DIFFERENT_BLOCKS = 2000
+const MAX_DIFFERENT_BLOCKS = 500
 
 /**
  * Gives each block the index of its earlier version in `base` as its key. The key of a new block tells its place and its
@@ -123,7 +134,7 @@ interface WordedBlock {
 
 const toWorded = (block: TextNode): WordedBlock => ({
   block,
-  words: `${block.type} ${textIn(block) || toComparable(block)}`,
+  words: `${block.type} ${textIn(block) || JSON.stringify(attributesOf(block))}`,
 })
 
 const textIn = (node: TextNode): string => node.text ?? blocksOf(node).map(textIn).join('')

@@ -31,6 +31,15 @@ test.each<[string, string, object, object, object, object, ('local' | 'remote')?
     { chatMessages: ['b', 'there', 'here'].map(message) },
   ],
   [
+    'a text that no editor has written is not divided',
+    'content.json',
+    { type: 'doc', content: [null] },
+    { type: 'doc', content: [{ type: 'paragraph', attrs: null }] },
+    { type: 'doc', content: [] },
+    { type: 'doc', content: [{ type: 'paragraph', attrs: null }] },
+    'remote',
+  ],
+  [
     'corrections of different cues are all kept',
     'transcriptInfo.json',
     cues('a', 'b', 'c'),
