@@ -260,8 +260,7 @@ function attachLabels(figure: Float, rest: Segment[], shapes: readonly Box[], bo
   }
   attachTexts()
   for (const shape of shapes) {
-    const isBeside =
-      areNear(figure, shape, bodySize * MAX_TITLE_GAP_EM * 2) && overlapY(figure, shape) > heightOf(shape) / 2
+    const isBeside = areNear(figure, shape, bodySize * MAX_TITLE_GAP_EM * 2) && overlapY(figure, shape) > 0
     const widened = boxAround([figure, shape])
     if (!isBeside || rest.some((segment) => areNear(widened, segment, -2))) continue
     extend(figure, widened)
