@@ -55,7 +55,7 @@ export function extractPageDocument(): WebPageDocument {
 /** Also returns text that stands outside the blocks of a saved page. */
 export function extractBlockMarkup(): BlockMarkup[] {
   const root = findContentRoot()
-  const looseText = encloseLooseText(root, BLOCK_SELECTOR)
+  const looseText = new Set(encloseLooseText(root, BLOCK_SELECTOR))
   return collectBlocks(root, looseText).map(({ blockId, html }) => ({ blockId, html }))
 }
 
@@ -72,11 +72,11 @@ function readHead(): Omit<WebPageMeta, 'textContent'> {
   }
 }
 
-function collectBlocks(root: HTMLElement, looseText: HTMLElement[] = []): WebPageBlock[] {
+function collectBlocks(root: HTMLElement, looseText: ReadonlySet<Element> = new Set()): WebPageBlock[] {
   // All elements are read before the first gets its id, because each change could force a new layout.
-  const readable = [...root.querySelectorAll<HTMLElement>(BLOCK_SELECTOR), ...looseText]
-    .sort((one, other) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1))
-    .filter((element) => !isSkipped(element))
+  const readable = [root, ...root.querySelectorAll<HTMLElement>('*')]
+    .filter((element) => looseText.has(element) || (element !== root && isBlock(element)))
+    .filter((element) => !isHidden(element))
     .map((element) => ({ element, text: renderedText(element) || collapseWhitespace(element.textContent) }))
     .filter(({ text }) => text)
   pageState.__sivuCollectedTexts = new WeakMap(readable.map(({ element }) => [element, element.textContent]))
@@ -89,9 +89,11 @@ function collectBlocks(root: HTMLElement, looseText: HTMLElement[] = []): WebPag
   })
 }
 
-function isSkipped(element: Element): boolean {
+const isBlock = (element: Element) =>
+  element.matches(BLOCK_SELECTOR) && !SKIPPED_CLASSES.test(element.getAttribute('class') ?? '')
+
+function isHidden(element: Element): boolean {
   if (element.hasAttribute('hidden') || element.getAttribute('aria-hidden') === 'true') return true
-  if (SKIPPED_CLASSES.test(element.getAttribute('class') ?? '')) return true
   const { display, visibility, opacity } = getComputedStyle(element)
   return display === 'none' || visibility === 'hidden' || opacity === '0'
 }

@@ -137,6 +137,18 @@ test('text outside paragraphs is translated too, without its controls, and comes
   expect(String(await markupOf('main')).replace(/ data-sivu-block-id="[^"]*"/g, '')).toBe(before)
 })
 
+test.each([
+  ['a menu', '<nav><a>One</a> <a>Two</a><button></button></nav>', ['One', 'Two'], 'nav > a'],
+  ['paragraphs between empty lines', '<div>One<br>two<br> <br>Three</div>', ['One<br>two', 'Three']],
+  ['a class that cuts off what is too wide', '<div class="overflow-hidden">One</div>', ['One']],
+  ['the symbol of an icon font', '<a><i aria-hidden="true">search</i> One</a>', ['One']],
+  ['a comment', '<div><!-- No --><p>One</p></div>', ['One'], 'p:first-child'],
+])('of text outside paragraphs, %s is read right', async (_name, markup, expected, styled = 'main') => {
+  await show(`<main>${markup}</main>`)
+  expect((await runtime.extractBlockMarkup()).map(({ html }) => html.trim())).toEqual(expected)
+  expect(await page.evaluate(`document.querySelector('${styled}') !== null`)).toBe(true)
+})
+
 test('a block whose text the site has replaced meanwhile keeps it', async () => {
   await show('<p>Old</p>')
   const { blocks } = await runtime.extractDocument()

@@ -4,28 +4,37 @@ import { NON_TEXT_SELECTOR } from './dom'
 /** Encloses text that shares its parent with blocks. No site has styles for an element of this name. */
 const WRAPPER_TAG = 'sivu-text'
 
+/** The symbols of icon fonts are often written as words, such as "search". */
+const UNREAD_SELECTOR = [
+  ...[NON_TEXT_SELECTOR, 'object', 'select', 'textarea', '[contenteditable]'],
+  ...['[aria-hidden="true"]', '[translate="no"]', '.notranslate'],
+].join()
 /** A translation replaces the elements in a text by copies, and copies of these would not work or lose their state. */
 const LIVE_SELECTOR = [
-  ...[NON_TEXT_SELECTOR, 'video', 'audio', 'canvas', 'object', 'embed', 'svg'],
-  ...['select', 'textarea', 'input', 'button', '[role="button"]', '[tabindex]'],
+  ...['video', 'audio', 'canvas', 'embed', 'svg', 'input', 'button'],
+  ...['[role="button"]', '[tabindex]', '[onclick]'],
 ].join()
-const UNREAD_SELECTOR = `${NON_TEXT_SELECTOR}, object, select, textarea, [contenteditable], [aria-hidden="true"]`
 const INLINE_DISPLAY = /^(?:inline|contents|ruby|math)/
 const LETTER = /\p{L}/u
+
+interface Run {
+  parent: HTMLElement
+  nodes: ChildNode[]
+}
 
 /** Returns the elements that contain nothing but such text, in document order. `blockSelector` finds the blocks. */
 export function encloseLooseText(root: HTMLElement, blockSelector: string): HTMLElement[] {
   const containers = findContainers(root, blockSelector)
-  const found: HTMLElement[] = []
+  const found: Run[] = []
   const visit = (parent: HTMLElement) => {
-    let run: ChildNode[] = []
+    let nodes: ChildNode[] = []
     const endRun = () => {
-      if (run.some(({ textContent }) => LETTER.test(textContent ?? ''))) found.push(enclose(run, parent))
-      run = []
+      if (nodes.some(hasWords)) found.push({ parent, nodes })
+      nodes = []
     }
-    for (const child of [...parent.childNodes]) {
+    for (const child of parent.childNodes) {
       if (!(child instanceof Element && containers.has(child))) {
-        run.push(child)
+        nodes.push(child)
         continue
       }
       endRun()
@@ -39,7 +48,7 @@ export function encloseLooseText(root: HTMLElement, blockSelector: string): HTML
     endRun()
   }
   visit(root)
-  return found
+  return found.flatMap(enclose) // Each change could force new styles, so all are read before.
 }
 
 export function removeWrappers() {
@@ -49,19 +58,36 @@ export function removeWrappers() {
 /** Returns all elements that a line of text cannot contain, and those around them. */
 function findContainers(root: Element, blockSelector: string): Set<Element> {
   const containers = new Set<Element>()
-  const separate = `${blockSelector}, ${LIVE_SELECTOR}, ${WRAPPER_TAG}`
+  const separate = `${blockSelector}, ${UNREAD_SELECTOR}, ${LIVE_SELECTOR}`
   for (const element of root.querySelectorAll('*')) {
-    if (!element.matches(separate) && INLINE_DISPLAY.test(getComputedStyle(element).display)) continue
+    const isCustom = element.localName.includes('-') // The site's scripts control it, or it is one of the wrappers.
+    const isSeparate = isCustom || element.matches(separate) || isInEmptyLine(element)
+    if (!isSeparate && INLINE_DISPLAY.test(getComputedStyle(element).display)) continue
     for (let outer: Element | null = element; outer && !containers.has(outer); outer = outer.parentElement)
       containers.add(outer)
   }
   return containers
 }
 
-function enclose(run: ChildNode[], parent: HTMLElement): HTMLElement {
-  if (run.length === parent.childNodes.length) return parent
-  const wrapper = document.createElement(WRAPPER_TAG)
-  run[0]?.before(wrapper)
-  wrapper.append(...run)
-  return wrapper
+/** Some pages have empty lines between their paragraphs. A whole article would be too long for one request. */
+function isInEmptyLine(element: Element): boolean {
+  if (element.localName !== 'br') return false
+  return (['previousSibling', 'nextSibling'] as const).some((side) => {
+    let neighbour = element[side]
+    while (neighbour instanceof Text && !neighbour.data.trim()) neighbour = neighbour[side]
+    return neighbour?.nodeName === 'BR'
+  })
 }
+
+function enclose({ parent, nodes }: Run): HTMLElement[] {
+  if (nodes.length === parent.childNodes.length) return [parent]
+  // The links of a menu stay where they are, because the styles of many sites require it.
+  if (!nodes.some((node) => node instanceof Text && hasWords(node)))
+    return nodes.filter((node): node is HTMLElement => node instanceof HTMLElement && hasWords(node))
+  const wrapper = document.createElement(WRAPPER_TAG)
+  nodes[0]?.before(wrapper)
+  wrapper.append(...nodes)
+  return [wrapper]
+}
+
+const hasWords = (node: Node) => !(node instanceof Comment) && LETTER.test(node.textContent ?? '')
