@@ -5,7 +5,10 @@ import type { RunningApp } from '../running-app'
 /** Returns the Markdown. */
 export async function convertPdf({ page }: RunningApp, path: string, config = {}): Promise<string> {
   const request = { fileData: { path }, config }
-  const { data } = await page.evaluate((parse) => SIVU.plugin.localParsePdf('PDF2MD', parse), request)
+  const { data } = await page.evaluate(async (parse) => {
+    await SIVU.file.rememberOutsideFiles([parse.fileData.path])
+    return SIVU.plugin.localParsePdf('PDF2MD', parse)
+  }, request)
   return readFileSync(data.mdPath, 'utf8')
 }
 
@@ -22,10 +25,10 @@ export async function translatePdf(
     targetLang: 'zh_cn',
     ...options,
   }
-  const reply = await page.evaluate(
-    (translation) => SIVU.plugin.pluginTranslate('PDF2ZH', translation),
-    request,
-  )
+  const reply = await page.evaluate(async (translation) => {
+    await SIVU.file.rememberOutsideFiles([translation.fileData.path])
+    return SIVU.plugin.pluginTranslate('PDF2ZH', translation)
+  }, request)
   if (!reply.success) throw new Error(reply.error.message)
   return reply.data
 }
