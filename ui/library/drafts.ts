@@ -11,21 +11,32 @@ export const readDraft = (key: string): string => localStorage.getItem(key) ?? '
 
 /**
  * Stores the draft whenever the observable state changes from which `draftOf` makes it. "" removes the stored one. Before
- * the window closes with a draft that is too long to store, it asks. Returns a function that ends this.
+ * the window closes with a draft that can't be stored, it asks. Returns a function that ends this.
  */
 export function keepDraft(key: string, draftOf: () => string): () => void {
-  let isTooLong = false
+  let isStored = true
   const store = () => {
-    const draft = draftOf()
-    isTooLong = draft.length > MAX_STORED_CHARS
-    if (draft && !isTooLong) localStorage.setItem(key, draft)
-    else localStorage.removeItem(key)
+    isStored = storeDraft(key, draftOf())
   }
   const stop = autorun(store, { delay: STORE_DELAY_MS })
-  const unregister = session.register({ flush: store, isInDanger: () => isTooLong })
+  const unregister = session.register({ flush: store, isInDanger: () => !isStored })
   return () => {
     stop()
     unregister()
     store()
+  }
+}
+
+/** Returns false if there is no room for the draft. An older one is removed then, too. */
+function storeDraft(key: string, draft: string): boolean {
+  localStorage.removeItem(key)
+  if (!draft) return true
+  if (draft.length > MAX_STORED_CHARS) return false
+  try {
+    localStorage.setItem(key, draft)
+    return true
+  } catch (error) {
+    console.warn('A draft was not stored:', error) // The storage is full.
+    return false
   }
 }
