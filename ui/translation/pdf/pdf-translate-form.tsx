@@ -135,7 +135,7 @@ export const PdfTranslateConfigSection = observer(
           variant="filled"
           className={props.submitClassName}
           disabled={!selected || isTranslating() || props.extraSubmitDisabled}
-          onClick={submit}
+          onClick={({ detail }) => detail < 2 && submit()}
         >
           {props.submitLabel ?? t('sivu321', '翻译')}
         </Button>
