@@ -89,7 +89,9 @@ test('a transcription that is cancelled, fails or finds no speech keeps correcti
   const stored = (name: keyof typeof parts) => app.readJson(`Sivu.library/media/talk/${name}.json`)
   const expectNothingLost = async () => {
     await expect.poll(() => textsOf(page)).toEqual(['Corrected', 'Words'])
-    expect({ transcriptInfo: stored('transcriptInfo'), translates: stored('translates') }).toEqual(parts)
+    await expect
+      .poll(() => ({ transcriptInfo: stored('transcriptInfo'), translates: stored('translates') }))
+      .toEqual(parts)
   }
   await openRecording(page, 'talk')
 
