@@ -15,20 +15,24 @@ function write(path: string, content: unknown) {
 }
 
 test('files that an earlier version has used may still be read, but none that is named later', async () => {
-  const files = ['attached', 'translated', 'later'].map((name) => join(place.sources, `${name}.pdf`))
+  const names = ['attached', 'about-a-document', 'translated', 'later']
+  const files = names.map((name) => join(place.sources, `${name}.pdf`))
   for (const file of files) writeFileSync(file, '')
-  const [attached, translated, later] = files
+  const [attached, aboutDocument, translated, later] = files
   const chat = (path = '') => [{ chatId: 'c', chatMessages: [{ role: 'user', contextFiles: [{ path }] }] }]
   writeWorkspaces({ A: place.library })
   write(join(place.library, 'file.json'), [{ fileId: 'a', path: '/pdf/a/a.pdf' }])
   write(join(place.library, 'conversations.json'), chat(attached))
-  write(join(place.library, 'pdf/a/translates.json'), [
-    ['t', { path: { dual: translated, isAbsPath: true } }],
-  ])
+  write(join(place.library, 'pdf/a/conversations.json'), chat(aboutDocument))
+  write(join(place.library, 'batchTasks.json'), [['t', { result: { dual: translated, isAbsPath: true } }]])
 
-  const taking = takeOverEarlierFiles()
-  waitForEarlierFiles(taking)
-  expect(await Promise.all(files.map(findOutsideFile))).toEqual([attached, translated, undefined])
+  waitForEarlierFiles(takeOverEarlierFiles())
+  expect(await Promise.all(files.map(findOutsideFile))).toEqual([
+    attached,
+    aboutDocument,
+    translated,
+    undefined,
+  ])
   write(join(place.library, 'conversations.json'), chat(later))
   await takeOverEarlierFiles()
   expect(await findOutsideFile(String(later))).toBeUndefined()

@@ -37,7 +37,7 @@ export async function takeOverEarlierFiles(): Promise<void> {
     if (!(await isLibraryThere(library))) continue
     try {
       await rememberNamed(ROOT_LISTS.map((name) => join(library, name)))
-      await rememberNamed(await sideListsOf(library)) // These are many, and most files are known by now.
+      await rememberNamed(await documentChatsOf(library)) // These are many, and most files are known by now.
       await updateJson<string[]>(markPath(), [], (libraries) => libraries.filter((one) => one !== library))
     } catch (error) {
       appLogger.warn(`The files that the records of ${library} name were not taken over:`, error)
@@ -52,14 +52,14 @@ const ROOT_LISTS = [
   'tts-tasks.json',
   'translate-tasks.json',
 ]
-const SIDE_LISTS = ['conversations.json', 'translates.json']
 
-async function sideListsOf(library: string): Promise<string[]> {
+/** Translations of outside files are noted in tasks only, and those of documents lie in the library. */
+async function documentChatsOf(library: string): Promise<string[]> {
   const trash = await loadUnlessDamaged<unknown>(join(library, 'trash.json'), [])
   const documents = [...(await readFileIndexIn(library)), ...documentsInTrash(trash)]
   return documents.flatMap(({ path }) => {
     const document = inside(library, textOf(path))
-    return document ? SIDE_LISTS.map((name) => sideFileIn(library, document, name)) : []
+    return document ? sideFileIn(library, document, 'conversations.json') : []
   })
 }
 
