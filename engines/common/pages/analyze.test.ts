@@ -576,8 +576,8 @@ test('text in pure black ink is black', async () => {
 })
 
 test('the exponent of an exponent stays in its line', async () => {
-  const power = textAt(72, 212, 'x') + textAt(77, 208, 'y', 'Roman', 7) + textAt(80.5, 205, 'z', 'Roman', 5)
+  const power = textAt(72, 212, 'x') + textAt(77, 208, 'y', 'Roman', 7) + textAt(80.5, 205, 'zw', 'Roman', 5)
   const [first = '', second = '', third = ''] = prose(3)
-  const lines = textAt(72, 200, first) + power + textAt(87, 212, second) + textAt(72, 224, third)
-  expect(await blocksOf(lines)).toEqual([`paragraph: ${first} xyz ${second} ${third}`])
+  const lines = textAt(72, 200, first) + power + textAt(91, 212, second) + textAt(72, 224, third)
+  expect(await blocksOf(lines)).toEqual([`paragraph: ${first} xyzw ${second} ${third}`])
 })

@@ -173,9 +173,9 @@ function continuesPiece({ anchor, right, glyphs }: Piece, glyph: Glyph): boolean
   return !isInitial && isBeside && !stepsBack && glyph.left - right < size * MAX_WORD_GAP_EM
 }
 
-/** In an exponent or a fraction, an exponent stands far from the line, but close to its own base. */
+/** In an exponent or a fraction, an exponent stands far from the line, but close to its own base or first sign. */
 const isScriptOf = (base: Glyph, glyph: Glyph) =>
-  glyph.size < base.size * 0.9 &&
+  (glyph.size < base.size * 0.9 || Math.abs(glyph.baseline - base.baseline) < 0.1) &&
   Math.abs(glyph.left - base.right) < base.size * 0.2 &&
   Math.abs(glyph.baseline - base.baseline) < base.size * MAX_SCRIPT_SHIFT_EM
 
