@@ -38,8 +38,27 @@ export function readPartialTranslation(reply: string): string {
 
 /** Calls `onItem` for each object of the reply's array as soon as it is complete. Its text may be empty. */
 export function createServiceTranslateStreamParser(onItem: (item: TranslatedItem) => void) {
-  /** The reply's beginning, kept until it is clear that the model's thinking is over. */
-  let head: string | undefined = ''
+  let reply = ''
+  /** Undefined while it is, or may still become, an open block. */
+  let thinking: string | undefined
+  let scan = createItemScanner(onItem)
+
+  return {
+    push(delta: string) {
+      reply += delta
+      const mayEndThinking = /[>\n]/.test(delta)
+      if (thinking !== undefined && !mayEndThinking) return scan(delta)
+      const split = splitThinking(reply)
+      if (split.answer === undefined) return
+      if (split.thinking === thinking) return scan(delta)
+      thinking = split.thinking
+      scan = createItemScanner(onItem)
+      scan(split.answer)
+    },
+  }
+}
+
+function createItemScanner(onItem: (item: TranslatedItem) => void) {
   let isInArray = false
   let isInString = false
   let isEscaped = false
@@ -67,17 +86,8 @@ export function createServiceTranslateStreamParser(onItem: (item: TranslatedItem
       onItem({ index: entry.index, text: textIn(entry) })
   }
 
-  return {
-    push(delta: string) {
-      let text: string | undefined = delta
-      if (head !== undefined) {
-        head += delta
-        text = splitThinking(head).answer
-        if (text === undefined) return
-        head = undefined
-      }
-      for (const character of text) scan(character)
-    },
+  return (text: string) => {
+    for (const character of text) scan(character)
   }
 }
 

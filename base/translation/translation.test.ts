@@ -17,6 +17,12 @@ test.each<[string, string, number, Record<number, string>]>([
   ['the only item cut', '[{"index":0,"text":"鲸鱼', 1, {}],
   ['the only item cut in a fence', '```json\n[{"index":0,"text":"鲸鱼', 1, {}],
   ['a draft', '<think>[{"index":0,"text":"draft"}]</think>[{"index":1,"text":"b"}]', 2, { 1: 'b' }],
+  [
+    'a draft without a start',
+    '[{"index":0,"text":"draft"}]\n</think>\n[{"index":1,"text":"b"}]',
+    2,
+    { 1: 'b' },
+  ],
   ['thinking without an end', '<think>[{"index":0,"text":"draft"}]', 1, {}],
   ['plain text for one item', '[1] 鲸鱼', 1, { 0: '[1] 鲸鱼' }],
   ['plain text for two items', '鲸鱼', 2, {}],
@@ -24,15 +30,17 @@ test.each<[string, string, number, Record<number, string>]>([
   expect(Object.fromEntries(readTranslationReply(reply, count))).toEqual(expected)
 })
 
-test('the stream parser reports each item when it is complete, and none of the thinking', () => {
-  const items: TranslatedItem[] = []
-  const parser = createServiceTranslateStreamParser((item) => items.push(item))
-  for (const character of ' <think>[{"index":0,"text":"x"}]</think>[{"index":0,"text":"{a}"},{"index":1')
-    parser.push(character)
-  expect(items).toEqual([{ index: 0, text: '{a}' }])
-  parser.push(',"text":"b"}]')
-  expect(items).toHaveLength(2)
-})
+test.each([' <think>[{"index":0,"text":"x"}]</think>', 'As in [1], {0 is "a.\n</think>\n\n'])(
+  'the stream parser reports each item when it is complete, and none of the thinking %j',
+  (thinking) => {
+    const items: TranslatedItem[] = []
+    const parser = createServiceTranslateStreamParser((item) => items.push(item))
+    for (const character of `${thinking}[{"index":0,"text":"{a}"},{"index":1`) parser.push(character)
+    expect(items).toEqual([{ index: 0, text: '{a}' }])
+    parser.push(',"text":"b"}]')
+    expect(items).toHaveLength(2)
+  },
+)
 
 test.each([
   ['[{"index":0,"te', ''],
