@@ -89,7 +89,8 @@ function isTemporary(refusal: Partial<ServiceRefusal>): boolean {
 export function serviceFailure({ serviceName }: ServiceModel, status: number, body: string): EngineError {
   const words = shorten(errorMessageIn(body).replace(/\s+/g, ' ').trim(), MAX_REASON_CHARS)
   const reason = [status >= 300 && status, words].filter(Boolean).join(': ') || String(status)
-  return new EngineError((status === 401 ? texts.keyRefused : texts.failed)(serviceName, reason))
+  const text = { 401: texts.keyRefused, 413: texts.tooLarge }[status] ?? texts.failed
+  return new EngineError(text(serviceName, reason))
 }
 
 function errorMessageIn(body: string): string {
@@ -117,6 +118,12 @@ const texts = {
     zh: `“${service}”拒绝了密钥（${reason}），请在设置中检查密钥。`,
     zh_tw: `「${service}」拒絕了金鑰（${reason}），請在設定中檢查金鑰。`,
     ja: `「${service}」がキーを拒否しました（${reason}）。設定でキーを確認してください。`,
+  }),
+  tooLarge: (service: string, reason: string) => ({
+    en: `"${service}" accepts no upload of this size (${reason}); raise the limit of its gateway or choose another service.`,
+    zh: `“${service}”不接受这么大的上传内容（${reason}），请提高其网关的上限或改用其他服务。`,
+    zh_tw: `「${service}」不接受這麼大的上傳內容（${reason}），請提高其閘道的上限或改用其他服務。`,
+    ja: `「${service}」はこのサイズのアップロードを受け付けません（${reason}）。ゲートウェイの上限を上げるか、別のサービスを選んでください。`,
   }),
   failed: (service: string, reason: string) => ({
     en: `"${service}" gave no usable reply (${reason}); check the model's name or try again later.`,

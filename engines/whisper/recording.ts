@@ -59,6 +59,19 @@ export async function* readPieces(job: Job, path: string, maxPieceMs: () => numb
   if (bufferedBytes >= BYTES_PER_MS) yield takePiece(({ length }) => Math.floor(length / BYTES_PER_MS))
 }
 
+/** Cuts a piece at its quietest places. */
+export function* cutPiece(piece: Piece, maxPieceMs: number): Generator<Piece> {
+  let { fromMs, samples } = piece
+  while (samples.length > maxPieceMs * BYTES_PER_MS) {
+    const lengthMs = quietestPlace(samples, maxPieceMs)
+    const bytes = lengthMs * BYTES_PER_MS
+    yield { fromMs, toMs: fromMs + lengthMs, samples: samples.subarray(0, bytes) }
+    fromMs += lengthMs
+    samples = samples.subarray(bytes)
+  }
+  yield { fromMs, toMs: piece.toMs, samples }
+}
+
 export function isSilent({ samples, fromMs, toMs }: Piece): boolean {
   for (let ms = 0; ms < toMs - fromMs; ms += WINDOW_MS) if (loudness(samples, ms) > SILENCE_RMS) return false
   return true

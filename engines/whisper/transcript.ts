@@ -5,9 +5,10 @@ import type { PluginContext } from '../../base/plugin/context'
 import { type Job, runJob } from '../common/jobs'
 import { optional, optionalLanguage, optionalText } from '../common/options'
 import { defaultOutputPath, plainName, prepareOutputFolder, writeOutput } from '../common/output-files'
-import { type Segment, toSegment } from '../common/segment'
+import { type Segment, type TimedText, toSegment } from '../common/segment'
 import { startRecognizer } from './models'
-import { isSilent, measureRecording, readPieces } from './recording'
+import type { Recognizer } from './recognizers/recognizer'
+import { cutPiece, isSilent, measureRecording, type Piece, readPieces } from './recording'
 import { cutIntoSegments, placeInPiece } from './segments'
 
 const requestSchema = z.object({
@@ -50,8 +51,8 @@ async function recognizeRecording(job: Job, request: Request) {
   const transcription: Segment[] = []
   const units: Segment[] = []
   eventEmitter('transcriptProgress', { uuid, progress: 0 })
-  for await (const piece of readPieces(job, path, () => recognizer.maxPieceMs)) {
-    const heard = isSilent(piece) ? [] : await recognizer.recognize(piece.samples)
+  const pieces = readPieces(job, path, () => recognizer.maxPieceMs)
+  for await (const { piece, heard } of recognizePieces(recognizer, pieces)) {
     job.signal.throwIfAborted()
     const placed = placeInPiece(heard, piece.fromMs, piece.toMs)
     units.push(...placed.map(toSegment))
@@ -63,6 +64,18 @@ async function recognizeRecording(job: Job, request: Request) {
     eventEmitter('transcriptProgress', { uuid, progress, language: recognizer.detectedLanguage })
   }
   return { transcription, units, detectedLanguage: recognizer.detectedLanguage }
+}
+
+/** Cuts the pieces that turn out to be too long for the recogniser. */
+async function* recognizePieces(
+  recognizer: Recognizer,
+  pieces: AsyncIterable<Piece> | Iterable<Piece>,
+): AsyncGenerator<{ piece: Piece; heard: TimedText[] }> {
+  for await (const piece of pieces) {
+    const heard = isSilent(piece) ? [] : await recognizer.recognize(piece.samples)
+    if (heard) yield { piece, heard }
+    else yield* recognizePieces(recognizer, cutPiece(piece, recognizer.maxPieceMs))
+  }
 }
 
 async function writeFiles(

@@ -171,6 +171,15 @@ describe('a service', () => {
     expect(lines.at(-1)).toEqual([694.8, 698.8, 'Second 65.'])
   })
 
+  test('behind a gateway that takes 1 MB gets short pieces after the first refusal', async () => {
+    const click = silence(0.05) // It makes the pieces differ.
+    const inputFile = recording(buzz(40), click, buzz(25), click, buzz(30))
+    const lines = linesOf(await transcribe(await loadEngine(withService('timed-1mb')), { inputFile }))
+    const sizes = [29.9, 65.2, 29.9, 29.9, 5.4].map((seconds) => ({ seconds }))
+    expect((await service.log()).map(({ body }) => body?.file)).toMatchObject(sizes)
+    expect(lines.at(-1)).toEqual([89.7, 93.7, 'Second 0.'])
+  })
+
   test.each([
     ['text-only', ['verbose_json', 'verbose_json']],
     ['no-verbose', ['verbose_json', 'json', 'json']],

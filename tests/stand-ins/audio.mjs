@@ -3,6 +3,7 @@
 // Speech is made by Flite, whatever the voice. The text of a transcription says how long the upload is. Its form depends on
 // the model:
 //   timed        a segment "Second N." of 4 s for every 5 s
+//   timed-1mb    the same, behind a gateway that refuses more than 1 MB
 //   text-only    only `text`, in every format
 //   no-verbose   the same, and refuses the format "verbose_json" with 400
 import { execFile } from 'node:child_process'
@@ -13,6 +14,7 @@ import { buffer } from 'node:stream/consumers'
 import { promisify } from 'node:util'
 
 const MAX_UPLOAD_BYTES = 25_000_000
+const MAX_GATEWAY_BYTES = 1_048_576
 const MAX_INPUT_CHARS = 1000
 
 function send(response, status, body) {
@@ -41,10 +43,12 @@ export function transcribe(response, { model, file, response_format: format }) {
   if (model === 'slow') return
   if (!file?.seconds) return refuse(response, 400, 'file is no WAV')
   if (file.bytes > MAX_UPLOAD_BYTES) return refuse(response, 413, 'file is too large')
+  if (model === 'timed-1mb' && file.bytes > MAX_GATEWAY_BYTES)
+    return response.writeHead(413).end('<html><title>413 Request Entity Too Large</title></html>')
   const isVerbose = format === 'verbose_json'
   if (model === 'no-verbose' && isVerbose) return refuse(response, 400, 'response_format is not supported')
   const text = `This piece has ${Math.round(file.seconds)} seconds.`
-  if (model !== 'timed' || !isVerbose) return send(response, 200, { text })
+  if (!model.startsWith('timed') || !isVerbose) return send(response, 200, { text })
   const segments = Array.from({ length: Math.floor(file.seconds / 5) }, (_, index) => ({
     start: index * 5,
     end: index * 5 + 4,

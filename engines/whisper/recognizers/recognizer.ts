@@ -14,6 +14,9 @@ export interface Recognizer {
   maxPieceMs: number
   /** Undefined until the recogniser is fairly certain of the language. */
   detectedLanguage?: string
-  /** The times of the result count from the start of the piece. */
-  recognize(samples: Buffer<ArrayBuffer>): Promise<TimedText[]>
+  /**
+   * The times of the result count from the start of the piece. Undefined if the piece is too long after all; then
+   * `maxPieceMs` has become shorter.
+   */
+  recognize(samples: Buffer<ArrayBuffer>): Promise<TimedText[] | undefined>
 }
