@@ -1677,4 +1677,6 @@ export const enLocale = {
   sivu5459:
     'This replaces the stored translation. The pages that you do not choose will be in the original language again.',
   sivu5460: '“{{path}}” was not chosen on this computer. Choose the file again.',
+  sivu5461: 'This request is larger than the service accepts.',
+  sivu5462: 'The question was too large for the service with the picture “{{name}}” and was sent without it.',
 }

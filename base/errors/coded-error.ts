@@ -118,6 +118,12 @@ const isReason = (value: unknown): value is ErrorReason =>
 const toReason = ({ code, values, detail, output }: ErrorReason) =>
   ({ code, values, ...(detail && { detail }), ...(output && { output }) }) as ErrorReason
 
+/** Whether a service has refused a request that it may accept with less text. */
+export function isRequestTooLong(failure: unknown): boolean {
+  const code = reasonOf(failure)?.code
+  return code === 'requestTooLong' || code === 'requestTooLarge'
+}
+
 /** Sent to another process in place of an error. */
 export interface SentError {
   message: string

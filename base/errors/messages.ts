@@ -94,6 +94,8 @@ export const errorMessages = {
     `Model "${model}" is currently unavailable for service "${name}".`,
   noService: () => 'No available AI service. Please configure API key and chat model first.',
   quotaUsedUp: () => 'The quota of the service account is used up',
+  /** A gateway before the model refuses the request for its size in bytes. */
+  requestTooLarge: () => 'The request is larger than the service accepts',
   requestTooLong: () => 'The request is too long for the model',
   serviceAddressInvalid: (_: OfService) => 'Invalid URL',
   serviceFailed: ({ status }: { status: number } & OfService) => `Provider request failed (${status})`,

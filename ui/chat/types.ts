@@ -96,8 +96,8 @@ export interface ChatContextFile {
 /** A document of which the model got less than the whole text. */
 export type FileOmission = { fileId: string; fileName: string } & (
   | { kind: 'unreadable' | 'unreadableImage' }
-  /** A picture is refused by a model that sees none. */
-  | { kind: 'refusedImage'; model?: string }
+  /** A picture is refused by a model that sees none, or for its size. */
+  | { kind: 'refusedImage'; model?: string; isTooLarge?: true }
   /** `model` is set when that model refused more text than `limitChars`, which counts for all documents together. */
   | { kind: 'shortened'; sentChars: number; totalChars: number; model?: string; limitChars?: number }
   | { kind: 'passages'; sentChars: number }

@@ -1,5 +1,5 @@
 // Turns the SDK's errors, which are worded for a terminal, into the errors that service mode reports.
-import { CodedError, reasonOf } from '../../../base/errors/coded-error'
+import { CodedError, isRequestTooLong, reasonOf } from '../../../base/errors/coded-error'
 import { parseJsonOrUndefined } from '../../../base/extract-json'
 import { isRecord, messageOf, textOf } from '../../../base/values'
 import { UNUSABLE_ANSWER } from '../../../bridge/ai'
@@ -72,7 +72,7 @@ export function mayBeCausedByRecord(error: unknown): boolean {
   return (
     isResumeFailure(error) ||
     isThinkingUnsupportedError(error) ||
-    reason?.code === 'requestTooLong' ||
+    isRequestTooLong(error) ||
     reason?.code === 'agentFormatMissing' ||
     (reason?.code === 'serviceRefused' && [400, 422].includes(reason.values.status))
   )

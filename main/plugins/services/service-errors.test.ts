@@ -13,6 +13,13 @@ test.each([
     'requestTooLong',
     expect.stringContaining('exceeded'),
   ],
+  [
+    413,
+    '<html><title>413 Request Entity Too Large</title>',
+    'requestTooLarge',
+    '413 Request Entity Too Large',
+  ],
+  [413, 'Request too large: tokens per minute: 6000', 'requestTooLong', expect.any(String)],
   [429, '{"error":{"code":"insufficient_quota","message":"Pay"}}', 'quotaUsedUp', 'Pay'],
   [429, 'Quota exceeded for requests per minute', 'serviceRefused', 'Quota exceeded for requests per minute'],
   [529, 'Busy', 'serviceOverloaded', undefined],

@@ -56,6 +56,8 @@ function refusal(status: number, answer: string, options: { detail: string; mess
     return new CodedError('quotaUsedUp', {}, options)
   if (status === OVERLOADED_STATUS || ((status === 429 || status >= 500) && OVERLOADED.test(answer)))
     return new CodedError('serviceOverloaded', {}, { message: options.message }) // Its own words say no more.
+  // Some services use this status for the model's limit too, and then count in tokens.
+  if (status === 413 && !/token/i.test(answer)) return new CodedError('requestTooLarge', {}, options)
   // A rate limit counts the tokens of a minute, which may be "too many" too.
   if (status === 413 || (status !== 429 && TOO_LONG.test(answer)))
     return new CodedError('requestTooLong', {}, options)

@@ -11,6 +11,7 @@ test.each<[Omission, RegExp, boolean]>([
   [{ ...file, kind: 'unreadable' }, /text of “Whales” could not be read/, true],
   [{ ...file, kind: 'unreadableImage' }, /picture “Whales” could not be read/, true],
   [{ ...file, kind: 'refusedImage' }, /refused with the picture “Whales”/, true],
+  [{ ...file, kind: 'refusedImage', isTooLarge: true }, /too large.*with the picture “Whales”/, true],
   [{ ...file, kind: 'shortened', sentChars: 30_000, totalChars: 83_000 }, /30,000 of 83,000/, false],
   [{ ...file, kind: 'passages', sentChars: 1200 }, /passages of “Whales”.*1,200/, false],
   [{ kind: 'refusedQuestion', model: 'own/small' }, /question is too long/, false],

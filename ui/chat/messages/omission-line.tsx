@@ -40,7 +40,7 @@ export function OmissionLine({ omission }: { omission: Omission }) {
     return (
       <div className={css.omission} role="note" data-failed>
         <CircleAlert size={14} />
-        {t(...UNSENT_TEXTS[omission.kind], { name })}
+        {t(...UNSENT_TEXTS['isTooLarge' in omission ? 'largeImage' : omission.kind], { name })}
       </div>
     )
   }
@@ -59,10 +59,11 @@ export function OmissionLine({ omission }: { omission: Omission }) {
   )
 }
 
-const UNSENT_TEXTS: Record<'unreadable' | 'unreadableImage' | 'refusedImage', TextPair> = {
+const UNSENT_TEXTS: Record<'unreadable' | 'unreadableImage' | 'refusedImage' | 'largeImage', TextPair> = {
   unreadable: ['sivu2620', '无法读取“{{name}}”的文字，未发送其内容。'],
   unreadableImage: ['sivu2623', '无法读取图片“{{name}}”，未发送。'],
   refusedImage: ['sivu5427', '附带图片“{{name}}”的提问被拒绝，已改为不附图片发送。'],
+  largeImage: ['sivu5462', '附带图片“{{name}}”的提问超出了服务允许的大小，已改为不附此图片发送。'],
 }
 
 /** All four languages of the interface group digits in this way. */

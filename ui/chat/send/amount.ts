@@ -1,7 +1,7 @@
 // How much a model gets with a question. When a service refuses a request, less is sent, and later questions to the same
 // model begin with the same amount.
 import { sumBy } from 'es-toolkit'
-import { reasonOf } from '../../../base/errors/coded-error'
+import { isRequestTooLong, reasonOf } from '../../../base/errors/coded-error'
 import type { ContextPayload } from '../../../bridge/ai'
 import type { ChatMessage, Omission } from '../types'
 
@@ -10,7 +10,8 @@ export interface Amount {
   start: number
   /** The longest total text of documents, once a longer one was refused. */
   textChars?: number
-  hasImages: boolean
+  /** Pictures whose data URL has this length are left out, and longer ones. */
+  imageLimitChars: number
   /** Set when this amount is a guess: what to try next if it is refused too. */
   alternatives?: Amount[]
 }
@@ -19,7 +20,8 @@ export interface Amount {
 export interface SentParts {
   history: readonly ChatMessage[]
   contextPayload?: ContextPayload
-  imageCount: number
+  /** The lengths of the pictures' data URLs. */
+  imageChars: readonly number[]
 }
 
 /** The smallest models read about 4,000 tokens, and a token has at least one character. */
@@ -33,7 +35,7 @@ export function amountBefore(
   history: readonly ChatMessage[],
   model: string,
 ): Amount {
-  const amount: Amount = { start: 0, hasImages: true }
+  const amount: Amount = { start: 0, imageLimitChars: Number.POSITIVE_INFINITY }
   const omissions: readonly Omission[] = earlier.findLast(({ role }) => role === 'user')?.omissions ?? []
   for (const omission of omissions) {
     if (!('model' in omission) || omission.model !== model) continue
@@ -57,6 +59,7 @@ function startAt(
 /** Returns the amount to try after a refusal, or undefined when the refusal has another reason or no less can be sent. */
 export function amountAfter(error: unknown, amount: Amount, sent: SentParts): Amount | undefined {
   const reason = reasonOf(error)
+  if (reason?.code === 'requestTooLarge') return withoutLargestImage(amount, sent) ?? reduce(amount, sent)
   if (reason?.code === 'requestTooLong') return reduce(amount, sent)
   const status = reason?.code === 'serviceRefused' ? reason.values.status : undefined
   const isUnexplained = reason?.code === 'agentFormatMissing' || UNEXPLAINED_STATUSES.includes(status ?? 0)
@@ -67,9 +70,7 @@ export function amountAfter(error: unknown, amount: Amount, sent: SentParts): Am
 
 /** Returns whether a question is too long for the model, after everything else was left out. */
 export const isTooLongItself = (error: unknown, { content }: ChatMessage, sent: SentParts): boolean =>
-  reasonOf(error)?.code === 'requestTooLong' &&
-  !sent.history.length &&
-  content.length + requestChars(sent) >= LONG_REQUEST_CHARS
+  isRequestTooLong(error) && !sent.history.length && content.length + requestChars(sent) >= LONG_REQUEST_CHARS
 
 /** Services refuse pictures and long requests in many different words, so only the status counts. */
 const UNEXPLAINED_STATUSES = [400, 404, 415, 422]
@@ -80,10 +81,14 @@ function guess(amount: Amount, sent: SentParts, mayBeTooLong: boolean): Amount[]
   return [withoutImages(amount, sent), less].filter((one) => one !== undefined)
 }
 
+/** A picture has more bytes than a long chat, for all of which the model may have room. */
+const withoutLargestImage = (amount: Amount, { imageChars }: SentParts): Amount | undefined =>
+  imageChars.length ? { ...amount, imageLimitChars: Math.max(...imageChars) } : undefined
+
 /** Halves the earlier messages or the text of the documents, whichever is longer. */
 function reduce(amount: Amount, sent: SentParts): Amount | undefined {
   // A request with so little text is refused for the size of its pictures.
-  if (sent.imageCount && requestChars(sent) < LONG_REQUEST_CHARS) return withoutImages(amount, sent)
+  if (sent.imageChars.length && requestChars(sent) < LONG_REQUEST_CHARS) return withoutImages(amount, sent)
   const { history } = sent
   const text = textChars(sent)
   const canHalveText = text >= 2 * MIN_TEXT_CHARS
@@ -100,8 +105,8 @@ function startOfNewerHalf(history: readonly ChatMessage[]): number {
   return start < 0 ? history.length : start
 }
 
-const withoutImages = (amount: Amount, { imageCount }: SentParts): Amount | undefined =>
-  imageCount ? { ...amount, hasImages: false } : undefined
+const withoutImages = (amount: Amount, { imageChars }: SentParts): Amount | undefined =>
+  imageChars.length ? { ...amount, imageLimitChars: 0 } : undefined
 
 const requestChars = (sent: SentParts) =>
   historyChars(sent) +

@@ -3,6 +3,8 @@ import type { ChatContentPart } from '../../../bridge/ai'
 import type { Sivu } from '../../common/host'
 import type { ChatContextFile } from '../types'
 
+export type ImagePart = Extract<ChatContentPart, { type: 'image_url' }>
+
 const MIME_TYPES: Record<string, string> = {
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
@@ -28,7 +30,7 @@ export const isAgentSupportedImageMimeType = (type: string): boolean =>
 export async function readImageContextPart(
   host: Sivu,
   image: ChatContextFile,
-): Promise<ChatContentPart | undefined> {
+): Promise<ImagePart | undefined> {
   const { fileId, fileName, path, workspaceId } = image
   if (!path) return undefined
   try {

@@ -1,6 +1,6 @@
 // Reads what belongs to a question, and composes the messages and the context that are sent for it.
 import { isWholeTextRequest } from '../../../base/request-words'
-import type { ChatContentPart, ChatRequestMessage, ContextPayload } from '../../../bridge/ai'
+import type { ChatRequestMessage, ContextPayload } from '../../../bridge/ai'
 import type { AgentService, QARetrievalSettings } from '../../common/ai-services'
 import type { Sivu } from '../../common/host'
 import type { ChatRun } from '../run'
@@ -9,7 +9,12 @@ import type { Amount, SentParts } from './amount'
 import { composeContext, type GatheredContext, gatherContext } from './context'
 import { documentsOfRequest, type Excerpts, excerptsOfRequest } from './documents'
 import { historyOf, toRequestMessages } from './history'
-import { getImageMimeType, isAgentSupportedImageMimeType, readImageContextPart } from './images'
+import {
+  getImageMimeType,
+  type ImagePart,
+  isAgentSupportedImageMimeType,
+  readImageContextPart,
+} from './images'
 import { buildRetrievalQuery } from './query'
 
 export interface Question {
@@ -47,7 +52,7 @@ export interface RequestParts {
 interface ReadImage {
   file: ChatContextFile
   /** Undefined for a picture that could not be read. */
-  part?: ChatContentPart
+  part?: ImagePart
 }
 
 /** Returns undefined when the question was stopped meanwhile. */
@@ -105,7 +110,8 @@ export function composeRequest(parts: RequestParts, amount: Amount): ComposedReq
   // The pictures and passages of an earlier question are left out together with it.
   const isOwnerSent = [...history, message].some((one) => one === excerpts.owner)
   const images = isOwnerSent ? parts.images : []
-  const imageParts = amount.hasImages ? images.flatMap(({ part }) => part ?? []) : []
+  const isSent = (part: ImagePart) => charsOf(part) < amount.imageLimitChars
+  const imageParts = images.flatMap(({ part }) => (part && isSent(part) ? part : []))
   const limit = amount.textChars === undefined ? undefined : { model, chars: amount.textChars }
   // An agent has the earlier pictures and passages in its session. A new session gets them with their own question.
   const isInHistory = mode === 'agent' && excerpts.owner !== message
@@ -118,7 +124,10 @@ export function composeRequest(parts: RequestParts, amount: Amount): ComposedReq
     const { fileId, fileName } = file
     if (!part && isInHistory) continue // The session may still contain it.
     if (!part) omissions.push({ fileId, fileName, kind: 'unreadableImage' })
-    else if (!amount.hasImages) omissions.push({ fileId, fileName, kind: 'refusedImage', model })
+    else if (!isSent(part)) {
+      const isTooLarge = amount.imageLimitChars > 0 && { isTooLarge: true as const }
+      omissions.push({ fileId, fileName, kind: 'refusedImage', model, ...isTooLarge })
+    }
   }
   if (amount.start) {
     const firstSentId = (history[0] ?? message).messageId
@@ -128,8 +137,10 @@ export function composeRequest(parts: RequestParts, amount: Amount): ComposedReq
   return {
     history,
     contextPayload,
-    imageCount: imageParts.length,
+    imageChars: imageParts.map(charsOf),
     messages: toRequestMessages(history, message, mode, pictures),
     omissions,
   }
 }
+
+const charsOf = ({ image_url }: ImagePart) => image_url.url.length

@@ -21,11 +21,13 @@ beforeEach(() => {
 
 const TEXT = 'whale '.repeat(5000)
 const tooLong = new CodedError('requestTooLong', {})
+const tooLarge = new CodedError('requestTooLarge', {})
 const refused = new CodedError('serviceRefused', { status: 400 })
 
 const { host } = fakeHost({
   'app.actionTrack': () => undefined,
-  'file.readFileUint8': (path) => (path === '/elsewhere.png' ? null : Uint8Array.of(1)),
+  'file.readFileUint8': (path) =>
+    path === '/elsewhere.png' ? null : new Uint8Array(path === '/large.png' ? 3000 : 1),
   'plugin.getDocumentContext': ({ fileId }) => {
     const text = fileId === 'note' ? TEXT.slice(0, 2000) : TEXT
     return { success: true, data: { fileId, fileName: '', text, fullLength: text.length, truncated: false } }
@@ -159,6 +161,20 @@ test('a picture that is too large is left out, and not the short chat before it'
   expect(requests).toHaveLength(2)
   expect(sent()).toHaveLength(7)
   expect(omissions).toMatchObject([{ kind: 'refusedImage' }])
+})
+
+test('the largest picture is left out when a gateway refuses the size, and nothing else', async () => {
+  const long = chat.map((message) => ({ ...message, content: message.content.padEnd(1000) }))
+  const large = { ...photo, fileId: 'large', path: '/large.png' }
+  refuse = ({ messages }) => (JSON.stringify(messages.at(-1)).length > 4000 ? tooLarge : undefined)
+  const question = await ask(long, { contextFiles: [large, photo] })
+  expect(requests).toHaveLength(2)
+  expect(sent()).toHaveLength(7)
+  expect(sent()?.at(-1)).toHaveLength(2)
+  expect(omissions).toMatchObject([{ kind: 'refusedImage', fileId: 'large', isTooLarge: true }])
+  await ask([...long, question, say('assistant', 'Yes')])
+  expect(requests, 'the large picture is not sent again').toHaveLength(3)
+  expect(sent()).toHaveLength(9)
 })
 
 test('a long request that is refused without a reason is tried once with less', async () => {

@@ -91,6 +91,7 @@ export const errorTexts: Record<ErrorCode, TextPair> = {
   modelUnavailable: ['sivu3931', '服务「{{name}}」当前无法使用模型「{{model}}」。'],
   noService: ['sivu3932', '没有可用的 AI 服务，请先在设置中配置。'],
   quotaUsedUp: ['sivu5445', '服务账号的额度已用完，请等待额度恢复或检查套餐。'],
+  requestTooLarge: ['sivu5461', '请求超出了服务允许的大小。'],
   requestTooLong: ['sivu5035', '内容超出了模型可处理的长度。'],
   serviceAddressInvalid: ['sivu5439', '服务地址无效，应以 https:// 或 http:// 开头。'],
   serviceFailed: ['sivu2367', '服务出现故障（{{status}}）'],

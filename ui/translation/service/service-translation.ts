@@ -1,7 +1,7 @@
 // Translates one list of texts with an AI service, batch by batch.
 
 import { sumBy } from 'es-toolkit'
-import { reasonOf } from '../../../base/errors/coded-error'
+import { isRequestTooLong } from '../../../base/errors/coded-error'
 import {
   buildTranslationConstraints,
   buildTranslationPrompt,
@@ -88,7 +88,7 @@ export class ServiceTranslation {
       try {
         await this.#translateBatch(batch, { batchIndex, batchCount })
       } catch (error) {
-        if (batch.length === 1 || reasonOf(error)?.code !== 'requestTooLong') throw error
+        if (batch.length === 1 || !isRequestTooLong(error)) throw error
         budget = Math.floor(sumBy(batch, ({ text }) => text.length) / 2)
         continue
       }
