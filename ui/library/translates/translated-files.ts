@@ -25,3 +25,15 @@ export function arePagesTranslated(
     return intersection(parsePageSelection(pageRange, count), pagesInRanges(pageRanges, count)).length > 0
   })
 }
+
+/**
+ * Returns whether translating only the chosen pages would put the others back into the source language. The engine keeps
+ * them only if it has stored their texts, which older versions didn't do.
+ */
+export function losesOtherPages(
+  translates: ReadonlyMap<string, unknown>,
+  { translateId, pageRange }: { translateId: string; pageRange: string },
+): boolean {
+  const replaced = translates.get(translateId)
+  return Boolean(pageRange) && isTranslatedFile(replaced) && !replaced.pageRanges
+}

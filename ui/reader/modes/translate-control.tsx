@@ -7,7 +7,7 @@ import { storeMessage, useText } from '../../common/texts'
 import { languageLabel } from '../../common/translation-languages'
 import type { LibraryFileRecord } from '../../common/types'
 import { confirm, toast } from '../../kit'
-import { arePagesTranslated } from '../../library'
+import { arePagesTranslated, losesOtherPages } from '../../library'
 import {
   CancelGauge,
   deletePdfTranslation,
@@ -49,11 +49,9 @@ const Panel = observer(({ file, translation, onClose }: TranslateControlProps & 
   const lang = entry && { value: entry.lang, label: languageLabel(t, entry.lang) }
   const start = async (config: PdfTranslateParams) => {
     const pagesCount = Number(file.pagesCount) || undefined
-    const isTranslated = arePagesTranslated(translation.translateContents, config, pagesCount)
-    const replaced = translation.entryOf(config.translateId)
-    // The engine can't keep the pages of a translation that it has made before it stored their texts.
-    const losesPages = Boolean(replaced && !replaced.pageRanges && config.pageRange)
-    if (isTranslated && !(await confirmAgain(losesPages))) return
+    const { translateContents } = translation
+    const isTranslated = arePagesTranslated(translateContents, config, pagesCount)
+    if (isTranslated && !(await confirmAgain(losesOtherPages(translateContents, config)))) return
     onClose()
     pluginStore.createBatchTask({ type: 'translate', files: [file], config })
   }

@@ -71,25 +71,27 @@ test('recordings whose subtitles a transcription would replace are known and cou
   files.setType('transcript')
   files.addDropped([dropped('talk.mp3')])
   files.select(files.listed)
-  expect(await files.countRepeated({})).toBe(1)
+  expect(await files.findRepeated({})).toEqual({ count: 1, losesParts: false })
   expect(names(files.listed.filter((file) => files.hasResult(file)))).toEqual(['corrected'])
 })
 
 test.each([
-  ['', 'de', 2],
-  ['2-3', 'de', 2],
-  ['3--1', 'de', 1], // An older record doesn't tell which pages are translated.
-  ['', 'fr', 0],
+  ['', 'de-y', 2, false],
+  ['2-3', 'de-x', 2, false],
+  ['3--1', 'de-x', 1, false], // An older record doesn't tell which pages are translated.
+  ['3--1', 'de-y', 1, true], // Its other pages can't be kept.
+  ['', 'fr-x', 0, false],
 ])(
-  'translating the pages "%s" into %s would repeat %i translations',
-  async (pageRange, targetLang, count) => {
+  'translating the pages "%s" as %s would repeat %i translations',
+  async (pageRange, translateId, count, losesParts) => {
     const papers = ['part', 'old', 'paragraphs'].map((name) => ({
       ...{ fileId: name, name, path: `/${name}`, pagesCount: 9 },
       classify: 'pdf' as const,
     }))
     const files = setUp(papers)
     files.select(files.listed)
-    expect(await files.countRepeated({ targetLang, pageRange })).toBe(count)
+    const config = { targetLang: translateId.slice(0, 2), translateId, pageRange }
+    expect(await files.findRepeated(config)).toEqual({ count, losesParts })
     expect(names(files.listed.filter((file) => files.hasResult(file)))).toEqual(['part', 'old'])
   },
 )

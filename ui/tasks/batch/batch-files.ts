@@ -26,10 +26,19 @@ interface Library {
   translatesStore: Pick<TranslatesStore, 'read'>
 }
 
+export interface RepeatedWork {
+  /** The number of files that have such a result. */
+  count: number
+  /** Whether parts of these results would be removed and not made anew. */
+  losesParts: boolean
+}
+
 /** Knows which files have a result of earlier work already. */
 interface EarlierResults {
   /** As far as the file has been looked up. With the task's config, only what it would do again counts. */
   has(file: LibraryFileRecord, config?: OpenRecord): boolean
+  /** Whether the task would remove parts of the result and not make them anew. */
+  losesParts?(file: LibraryFileRecord, config: OpenRecord): boolean
   lookUp(files: LibraryFileRecord[]): Promise<void>
   /** For a row that is shown, which needs no new answer each time. */
   lookUpShown(files: LibraryFileRecord[]): Promise<void>
@@ -52,6 +61,7 @@ export class BatchFiles {
     this.#earlierResults = {
       translate: {
         has: (file, config) => translated.isTranslated(file, config),
+        losesParts: (file, config) => translated.losesPages(file, config),
         lookUp: (files) => translated.check(files),
         lookUpShown: (files) => translated.check(files),
       },
@@ -98,12 +108,14 @@ export class BatchFiles {
     if (!this.outsideFiles.includes(file)) await this.#earlierResults[this.type]?.lookUpShown([file])
   }
 
-  /** Returns for how many of the selected files a task with this config would repeat earlier work. */
-  async countRepeated(config: OpenRecord): Promise<number> {
+  /** Returns what a task with this config would do again for the selected files. */
+  async findRepeated(config: OpenRecord): Promise<RepeatedWork> {
     const results = this.#earlierResults[this.type]
     const files = this.selected.filter((file) => !this.outsideFiles.includes(file))
     await results?.lookUp(files)
-    return files.filter((file) => results?.has(file, config)).length
+    const repeated = files.filter((file) => results?.has(file, config))
+    const losesParts = repeated.some((file) => results?.losesParts?.(file, config))
+    return { count: repeated.length, losesParts }
   }
 
   setType(type: BatchType) {

@@ -18,6 +18,8 @@ export interface BatchKind {
     title: TextPair
     /** Takes the number of files as `count`. */
     text: TextPair
+    /** Shown instead if the work removes parts of a result that it doesn't make anew. */
+    lossText?: TextPair
     action: TextPair
   }
 }
@@ -33,6 +35,7 @@ export const batchKinds = {
       mark: ['sivu5452', '已翻译'],
       title: ['sivu5449', '再次翻译？'],
       text: ['sivu5451', '所选文件中有 {{count}} 个已译为该语言。再次翻译可能会产生费用。'],
+      lossText: ['sivu5459', '此操作将替换已有译文，未选择的页面会恢复为原文。'],
       action: ['sivu750', '重新翻译'],
     },
   },

@@ -8,7 +8,7 @@ import { storeMessage, useText } from '../../common/texts'
 import { confirm, Dialog, toast } from '../../kit'
 import { TranscriptStates } from '../../library'
 import { BatchFileList } from './batch-file-list'
-import { BatchFiles } from './batch-files'
+import { BatchFiles, type RepeatedWork } from './batch-files'
 import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
 import css from './batch-task-panel.module.css'
 
@@ -51,8 +51,8 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
   async function start(config: object) {
     const { type, selected, kind } = files
     if (!selected.length) return void toast.error(t('sivu330', '请先选择文件'))
-    const count = kind.repeated ? await files.countRepeated({ ...config }) : 0
-    if (kind.repeated && count && !(await confirmRepeating(kind.repeated, count))) return
+    const repeated = await files.findRepeated({ ...config })
+    if (kind.repeated && repeated.count && !(await confirmRepeating(kind.repeated, repeated))) return
     const task = t(...kind.batchLabel)
     try {
       const name = `${task} - ${new Date().toLocaleString()}`
@@ -96,10 +96,13 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
   )
 })
 
-const confirmRepeating = ({ title, text, action }: NonNullable<BatchKind['repeated']>, count: number) =>
+const confirmRepeating = (
+  { title, text, lossText = text, action }: NonNullable<BatchKind['repeated']>,
+  { count, losesParts }: RepeatedWork,
+) =>
   confirm({
     title: storeMessage(...title),
-    text: storeMessage(...text, { count }),
+    text: storeMessage(...(losesParts ? lossText : text), { count }),
     action: storeMessage(...action),
   })
 

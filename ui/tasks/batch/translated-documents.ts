@@ -2,7 +2,13 @@ import { observable, runInAction } from 'mobx'
 import { JobLimit } from '../../../base/job-limit'
 import { textOf } from '../../../base/values'
 import type { LibraryFileRecord, OpenRecord } from '../../common/types'
-import { arePagesTranslated, type Translates, type TranslatesStore, translatedFilesIn } from '../../library'
+import {
+  arePagesTranslated,
+  losesOtherPages,
+  type Translates,
+  type TranslatesStore,
+  translatedFilesIn,
+} from '../../library'
 
 const MAX_READS = 8
 
@@ -19,6 +25,11 @@ export class TranslatedDocuments {
     if (!translates || !config) return Boolean(translates && translatedFilesIn(translates).length)
     const chosen = { targetLang: textOf(config.targetLang), pageRange: textOf(config.pageRange) }
     return arePagesTranslated(translates, chosen, Number(pagesCount) || undefined)
+  }
+
+  losesPages({ fileId }: LibraryFileRecord, config: OpenRecord): boolean {
+    const chosen = { translateId: textOf(config.translateId), pageRange: textOf(config.pageRange) }
+    return losesOtherPages(this.#translations.get(fileId) ?? new Map(), chosen)
   }
 
   async check(files: readonly LibraryFileRecord[]) {
