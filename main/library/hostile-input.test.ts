@@ -94,6 +94,7 @@ const wrongPaths = [
   '/../B.library/pdf/a/a.pdf',
   '../../etc/x',
   '/note/link-out/a.txt',
+  '/pdf/a/Conversations.json',
   'a\0b',
   undefined as never,
 ]

@@ -4,6 +4,7 @@ import type { RunningApp } from '../running-app'
 
 /** Returns the Markdown. */
 export async function convertPdf({ page }: RunningApp, path: string, config = {}): Promise<string> {
+  await page.evaluate((chosen) => SIVU.file.rememberOutsideFiles([chosen]), path)
   const request = { fileData: { path }, config }
   const { data } = await page.evaluate(async (parse) => {
     await SIVU.file.rememberOutsideFiles([parse.fileData.path])
@@ -18,6 +19,7 @@ export async function translatePdf(
   path: string,
   options: { model: string; signalId?: string },
 ) {
+  await page.evaluate((chosen) => SIVU.file.rememberOutsideFiles([chosen]), path)
   const request = {
     fileData: { path },
     translateId: 'zh_cn-own-PDF2ZH',

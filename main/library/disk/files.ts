@@ -5,6 +5,7 @@ import { textOf } from '../../../base/values'
 import type { Classify, DocumentPlace, LibraryFileRecord } from '../../../bridge/records'
 import {
   entryOf,
+  foldName,
   getWorkspaceLibraryPath,
   inside,
   isStrictlyInside,
@@ -123,14 +124,18 @@ function requirePlace(relativePath: string, workspaceId?: string): WorkspaceFile
   return place
 }
 
-/** No record may pass for a document what the library itself keeps in its root, such as the list of all notes. */
 export function placeOf(relativePath: string, workspaceId?: string): WorkspaceFilePath | undefined {
   const dataDest = getLibraryPath(workspaceId)
   const path = typeof relativePath === 'string' ? inside(dataDest, relativePath) : undefined
-  return path && !isKeptByLibrary(relative(dataDest, path))
-    ? { path, dataDest, dirPath: dirname(path) }
-    : undefined
+  return path && canBeDocument(dataDest, path) ? { path, dataDest, dirPath: dirname(path) } : undefined
 }
+
+/**
+ * No record may pass for a document what the library itself keeps in its root, such as the list of all notes, or what the
+ * user has written beside another document.
+ */
+export const canBeDocument = (library: string, path: string): boolean =>
+  !isKeptByLibrary(relative(library, path)) && !isSideFile(path)
 
 /**
  * Returns the absolute path of a file or folder of the library, or else of one outside that the user has chosen. Returns ""
@@ -247,6 +252,17 @@ export const sideFileNames: readonly string[] = [
   ].map((part) => `${part}.json`),
   ...['png', 'jpg', 'jpeg', 'gif', 'webp', 'avif'].map((extension) => `cover.${extension}`),
 ]
+
+/** These hold no more than the document itself, and other programs use the same names. */
+const COMMON_NAMES = /^(metadata\.json|content(-list)?\.json|original\.txt|cover\..*)$/
+
+const sideFileEndings = sideFileNames.filter((name) => !COMMON_NAMES.test(name)).map(foldName)
+
+/** The names of side files in the library's root begin with that of the document. */
+function isSideFile(path: string): boolean {
+  const name = foldName(basename(path))
+  return sideFileEndings.some((ending) => name === ending || name.endsWith(`.${ending}`))
+}
 
 /** The side files of a recording that belong to the cues of its transcript, without their extension. */
 export const CUE_PARTS: readonly string[] = [

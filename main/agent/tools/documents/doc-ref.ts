@@ -3,7 +3,7 @@ import { basename, isAbsolute, parse, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
 import { appLogger, foldName, inside, isStrictlyInside, reallyLiesIn } from '../../../host'
-import { type FileIndex, readFileIndexIn } from '../../../library'
+import { canBeDocument, type FileIndex, readFileIndexIn } from '../../../library'
 
 export interface DocRef {
   fileId: string
@@ -71,11 +71,13 @@ export function findWorkspaceDoc(documents: readonly DocRef[], { fileId, fileNam
 }
 
 /**
- * Returns the absolute path of a record's file, which may not exist, or undefined when it lies outside the workspace.
+ * Returns the absolute path of a record's file, which may not exist, or undefined when it lies outside the workspace or is no
+ * document.
  */
 export async function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
   const path = toWorkspacePath(record.path, workspacePath)
-  return path && (await reallyLiesIn(workspacePath, path)) ? path : undefined
+  const isDocument = path && canBeDocument(workspacePath, path) && (await reallyLiesIn(workspacePath, path))
+  return isDocument ? path : undefined
 }
 
 /** Accepts absolute paths too, because older records contain them. */
