@@ -12,6 +12,8 @@ interface Node {
 }
 
 const FORMATTING = new Set([...(defaultSchema.tagNames ?? []), 'center', 'font', 'mark', 'small', 'u'])
+// React throws when these have content, as in `<input>5</input>`.
+for (const name of ['img', 'input', 'source']) FORMATTING.delete(name)
 
 const TAG = /(<!--[\s\S]*?-->|<\/?[a-z][^<>]*>)/i
 

@@ -61,6 +61,7 @@ test.each([
   ['<details>\n<summary>a</summary>\n\n*b*\n\n</details>', '<summary>a</summary>'],
   ['<details>\n\n*b*', '<p><em>b</em></p>'],
   ['<script>x()</script>', '&lt;script&gt;x()&lt;/script&gt;'],
+  ['<input>5 3</input>', '&lt;input&gt;5 3&lt;/input&gt;'],
   ['<a href="javascript:x()">a</a>', '<p><span>a</span></p>'],
 ])('HTML in sanitised text: %s', (source, expected) => {
   const { innerHTML } = draw(source, { sanitize: true })
