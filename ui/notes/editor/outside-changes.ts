@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { ReplaceStep } from '@tiptap/pm/transform'
-import { diffArrays } from 'diff'
+import { listDifferences } from '../../../base/list-differences'
 import type { RichTextDocument } from '../../rich-text'
 import { withoutIds } from './node-ids'
 import { withoutEmptyTexts } from './stored-text'
@@ -84,7 +84,7 @@ function differencesOf(older: Node, newer: Node, start = 0, newStart = 0): Diffe
     removed = []
     added = []
   }
-  for (const part of diffArrays([...older.children], [...newer.children], { comparator: isEqual })) {
+  for (const part of listDifferences([...older.children], [...newer.children], isEqual)) {
     if (part.removed) removed.push(...part.value)
     else if (part.added) added.push(...part.value)
     else {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { mergeTexts, type TextNode } from './merge-texts'
 
-/** Each line is a paragraph, or an item of a list when it begins with "-". A cell of the table ends with "|". */
+/** Each line is a paragraph, a title with "#", or an item of a list with "-". A cell of the table ends with "|". */
 function parse(text: string): TextNode {
   const paragraph = (words: string) => ({
-    type: 'paragraph',
+    type: words.startsWith('#') ? 'titleHeading' : 'paragraph',
     ...(words && { content: [{ type: 'text', text: words }] }),
   })
   const content: TextNode[] = []
@@ -54,6 +54,7 @@ const cases: [string, string, string, string, string, string[]?][] = [
   ['a paragraph that one has removed and the other changed', 'a\nb\nc', 'a\nc', 'a\nb2\nc', 'a\nb2\nc'],
   ['the same new paragraph', 'a\nb', 'a\nnew\nb1', 'a\nnew\nb', 'a\nnew\nb1'],
   ['the same paragraph', 'a\nb', 'a1\nb', 'a2\nb2', 'a1\nb2', ['a1', 'a2']],
+  ['a title, and a new paragraph below it', '#a\nb', '#a1\nnew\nb', '#a2\nb', '#a1\nnew\nb', ['#a1', '#a2']],
   ['items of a list', 'a\n-b\n-c', 'a\n-b1\n-c', 'a\n-b\n-c2\n-d', 'a\n-b1\n-c2\n-d'],
   ['a list of which each has removed a part', '-a\n-b', '-a', '-b', '-a', ['-a', '-b']],
   ['cells of a table', 'a|b|\nc|d|', 'a1|b|\nc|d|', 'a|b2|\nc|d|\ne|f|', 'a1|b2|\nc|d|\ne|f|'],

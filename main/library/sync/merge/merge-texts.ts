@@ -1,7 +1,7 @@
 // Merges a text of the rich-text editor that two people have changed. Its blocks, such as paragraphs, items of lists and
 // cells of tables, are merged one by one. Only of a block that both have changed one version gives way.
-import { diffArrays } from 'diff'
 import { isEqual, pickBy } from 'es-toolkit'
+import { listDifferences } from '../../../../base/list-differences'
 import { isRecord } from '../../../../base/values'
 import { mergeKeyed } from './merge-keyed'
 
@@ -88,9 +88,6 @@ const areSameNodes = (some: TextNode[] = [], others: TextNode[] = []) =>
 const attributesOf = ({ attrs = {} }: TextNode) =>
   pickBy(attrs, (value, name) => value !== null && name !== 'id' && name !== 'data-toc-id')
 
-/** The time that a comparison takes grows with the square of the difference. */
-const MAX_DIFFERENT_BLOCKS = 500
-
 /**
  * Gives each block the index of its earlier version in `base` as its key. The key of a new block tells its place and its
  * words, because both sides may have received it from elsewhere.
@@ -103,15 +100,20 @@ function keyBlocks(base: TextNode, version: TextNode): Map<string, TextNode> {
   const keyAdded = () => {
     const start = index - removedCount
     for (const [position, { block, words }] of added.entries()) {
-      // As many blocks as before are the same ones, rewritten.
-      let key = added.length === removedCount ? `${start + position}` : `after ${start}: ${words}`
+      // As many blocks as before are the same ones, rewritten. A text has only one title, which comes first.
+      const isRewritten = added.length === removedCount || block.type === 'titleHeading'
+      let key = isRewritten ? `${start + position}` : `after ${start}: ${words}`
       while (keyed.has(key)) key += ' again'
       keyed.set(key, block)
     }
     removedCount = 0
     added = []
   }
-  for (const part of differencesOf(blocksOf(base).map(toWorded), blocksOf(version).map(toWorded))) {
+  for (const part of listDifferences(
+    blocksOf(base).map(toWorded),
+    blocksOf(version).map(toWorded),
+    isSameBlock,
+  )) {
     if (part.added) {
       added.push(...part.value)
       continue
@@ -141,13 +143,3 @@ const textIn = (node: TextNode): string => node.text ?? blocksOf(node).map(textI
 
 const isSameBlock = (one: WordedBlock, other: WordedBlock) =>
   one.words === other.words || (Boolean(one.block.attrs?.id) && one.block.attrs?.id === other.block.attrs?.id)
-
-function differencesOf(earlier: WordedBlock[], present: WordedBlock[]) {
-  const options = { comparator: isSameBlock, maxEditLength: MAX_DIFFERENT_BLOCKS }
-  return (
-    diffArrays(earlier, present, options) ?? [
-      { removed: true, added: false, value: earlier, count: earlier.length },
-      { removed: false, added: true, value: present, count: present.length },
-    ]
-  )
-}
