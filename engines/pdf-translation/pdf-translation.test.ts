@@ -609,6 +609,15 @@ describe('asking', () => {
       answered: [texts[3]],
       pageRanges: [[2, 4]],
     })
+
+    await write(['The dog barks.', 'The dog barks.', 'The fox runs.'])
+    await pagesAfter('1-2')
+    await pagesAfter('1')
+    expect((await pagesAfter('3')).mono, 'a repeated text keeps the translation of each page').toEqual([
+      'dog6',
+      'dog5',
+      'fox7',
+    ])
   })
 
   test.each<[string, Translator, number, string?]>([

@@ -1,7 +1,7 @@
 // Reads the paragraphs of a PDF, keeps it open while they are translated, and writes the translated PDFs.
 import { readFile, writeFile } from 'node:fs/promises'
 import { ParseSpeeds, PDFDocument, type PDFRef } from '@cantoo/pdf-lib'
-import { difference } from 'es-toolkit'
+import { difference, union } from 'es-toolkit'
 import {
   type PageRange,
   pagesInRanges,
@@ -58,8 +58,8 @@ export class PdfTranslation {
     const fonts = chooseFonts(language)
     const analyzed = await openPdf(source)
     const chosen = choosePages(pageRange, analyzed.numPages)
-    const all = [...toPageRanges(chosen), ...(earlier?.pageRanges ?? [])]
-    const pageNumbers = pagesInRanges(all, analyzed.numPages)
+    const translated = pagesInRanges(earlier?.pageRanges ?? [], analyzed.numPages)
+    const pageNumbers = union(chosen, translated).sort((a, b) => a - b)
     const indexes = pageNumbers.map((number) => number - 1)
     const chosenIndexes = new Set(chosen.map((number) => number - 1))
     const document = await openForWriting(source.path, analyzed.numPages)
@@ -84,7 +84,7 @@ export class PdfTranslation {
     const { sources, outdated } = collectTexts({
       ...collector,
       chosen: chosenIndexes,
-      earlier: new Map(earlier?.texts),
+      earlier: { pages: new Set(translated.map((number) => number - 1)), texts: earlier?.texts ?? [] },
     })
     if (earlier && outdated.length) {
       const pageRanges = toPageRanges(
