@@ -11,9 +11,13 @@ export function placeTextSides(wrapper: Element) {
     const side = SIDES[alignments[index] ?? '']
     if (side) style.textAlign = side
   }
-  for (const { style } of wrapper.querySelectorAll<HTMLElement>('table[style*="direction: rtl"] > tr > td'))
-    style.cssText = style.cssText.replaceAll(
-      /(border|padding)-(left|right)/g,
-      (_, part, side) => `${part}-${side === 'left' ? 'right' : 'left'}`,
-    )
+  for (const { style } of wrapper.querySelectorAll<HTMLElement>('table[style*="direction: rtl"] > tr > td')) {
+    for (const part of ['border', 'padding']) {
+      const [left = '', right = ''] = ['left', 'right'].map((side) =>
+        style.getPropertyValue(`${part}-${side}`),
+      )
+      style.setProperty(`${part}-left`, right)
+      style.setProperty(`${part}-right`, left)
+    }
+  }
 }
