@@ -11,11 +11,11 @@ const PACKAGE = `<package xmlns="http://www.idpf.org/2007/opf" version="2.0"><me
   <spine toc="ncx"><itemref idref="c"/></spine>
 </package>`
 
-const entry = (label: string, inner = '') =>
-  `<navPoint id="same"><navLabel><text>${label}</text></navLabel><content src="c0.xhtml"/>${inner}</navPoint>`
+const entry = (id: string, label: string, inner = '') =>
+  `<navPoint ${id}><navLabel><text>${label}</text></navLabel><content src="c0.xhtml"/>${inner}</navPoint>`
 
-test('a table of contents whose entries share one id is read whole', async () => {
-  const chapters = ['A', 'B'].map((name) => entry(name, entry(`${name}1`) + entry(`${name}2`)))
+test.each(['id="same"', ''])('a table of contents whose entries have %j is read whole', async (id) => {
+  const chapters = ['A', 'B'].map((name) => entry(id, name, entry(id, `${name}1`) + entry(id, `${name}2`)))
   const contents = `<ncx xmlns="http://www.daisy.org/z3986/2005/ncx/"><navMap>${chapters.join('')}</navMap></ncx>`
   const files = { 'book.opf': PACKAGE, 'toc.ncx': contents }
   const book = await BookPackage.open(

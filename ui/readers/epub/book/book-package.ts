@@ -136,10 +136,10 @@ class TolerantBook extends Book {
     return zip
   }
 
-  /** The library finds the parent of an entry in the contents by its id, but some books have one id for all entries. */
+  /** The library finds the parent of an entry in the contents by its id. In some books all share one id, or have none. */
   override async load(...given: Parameters<Book['load']>) {
     const content = await super.load(...given)
-    const entries = content instanceof Document ? content.querySelectorAll('navPoint[id]') : []
+    const entries = content instanceof Document ? content.querySelectorAll('navPoint') : []
     for (const [index, entry] of entries.entries()) entry.id = `entry-${index}`
     return content
   }
