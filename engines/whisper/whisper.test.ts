@@ -199,6 +199,7 @@ describe('a service', () => {
 
   test.each([
     ['e401', '"Test" refused the key (401: Incorrect API key provided: ***)'],
+    ['e413', '"Test" accepts no upload of this size (413: 413 Request Entity Too Large)'],
     ['ok-error', '(quota used up)'],
   ])('that fails like "%s" is quoted', async (model, words) => {
     const job = transcribe(await loadEngine(withService(model)), { inputFile: recording(buzz(1)) })
