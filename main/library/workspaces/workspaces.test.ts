@@ -132,6 +132,16 @@ test('a library that is chosen as the folder of a new workspace is opened, whate
   expect(await save(workspace('Again', library('A')))).toMatchObject({ success: false })
 })
 
+test.each(['{ "name": "x" }', '[{ "name": "x" }]', 'x'])(
+  'a folder with the file.json "%s" of another program gets a library of its own',
+  async (content) => {
+    writeFileSync(join(place.sources, 'file.json'), content)
+    await save(workspace('New', place.sources))
+    expect(stored().at(-1)?.path).toBe(join(place.sources, 'New.library'))
+    expect(readdirSync(place.sources)).toEqual(['New.library', 'file.json'])
+  },
+)
+
 test('deleting the last workspace brings the default one back', async () => {
   writeWorkspaces({ A: library('A') })
   rmSync(place.library, { recursive: true })

@@ -1,8 +1,8 @@
 // Each workspace is a library folder on disk, and one of them is current.
-import { readdir } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { countBy } from 'es-toolkit'
-import { textOf } from '../../../base/values'
+import { isRecord, textOf } from '../../../base/values'
 import type { WorkspaceRecord } from '../../../bridge/records'
 import {
   appLogger,
@@ -12,6 +12,7 @@ import {
   entryOf,
   type Handlers,
   isStrictlyInside,
+  parseJson,
   pathExists,
   takeWorkspaceListRepair,
 } from '../../host'
@@ -71,8 +72,16 @@ async function saveWorkspace(workspace: WorkspaceRecord) {
  */
 async function newLibraryPath({ path, name }: WorkspaceRecord): Promise<string> {
   const chosen = resolve(requireAbsolute(path))
-  const isLibrary = chosen.endsWith('.library') || (await pathExists(join(chosen, 'file.json')))
+  const isLibrary = chosen.endsWith('.library') || (await listsDocuments(chosen))
   return isLibrary ? chosen : `${entryOf(chosen, name)}.library`
+}
+
+/** Other programs have a "file.json" too. Their folder must not become a library, which is deleted with its workspace. */
+async function listsDocuments(folder: string): Promise<boolean> {
+  const list = await readFile(join(folder, 'file.json'))
+    .then(parseJson)
+    .catch(() => undefined)
+  return Array.isArray(list) && (!list.length || list.some((record) => isRecord(record) && record.fileId))
 }
 
 /** Returns the workspace id that most documents of an existing library carry, unless another workspace has it. */
