@@ -118,6 +118,19 @@ test('a path in a question that was stored by somebody else opens nothing', asyn
   }
 })
 
+test('without the restriction, a search that names no folder finds the files of the library', async ({
+  onTestFinished,
+}) => {
+  vi.stubEnv('SIVU_AGENT_ALLOW_NON_DOC_TOOLS', '1')
+  onTestFinished(() => void vi.stubEnv('SIVU_AGENT_ALLOW_NON_DOC_TOOLS', ''))
+  plant(inLibrary('whales.txt'), 'Whales sing')
+  const search = (name: string, pattern: string): [string, object] => [name, { pattern }]
+  const tools = [search('Grep', 'Whales'), search('Glob', 'w*.txt')]
+  await agent.ask(agent.service.play({ tools }))
+  const found = { text: expect.stringContaining('whales.txt') }
+  expect(agent.service.toolResults()).toMatchObject([found, found])
+})
+
 test('without the restriction the policy still sees every call, and Stop ends a running command', async ({
   onTestFinished,
 }) => {

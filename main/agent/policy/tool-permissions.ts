@@ -41,7 +41,7 @@ export class ToolPermissions {
     toolName: string,
     input: Record<string, unknown>,
   ): Promise<PermissionAnswer> {
-    const allowed = { behavior: 'allow', updatedInput: input } as const
+    const allowed = { behavior: 'allow', updatedInput: inWorkspace(toolName, input, caller) } as const
     if (caller.permissionMode === 'bypassPermissions') return allowed
     const { outcome, reason } = await this.#policy.evaluate({
       toolName,
@@ -57,3 +57,9 @@ export class ToolPermissions {
     return allow ? allowed : { behavior: 'deny', message: message || 'Permission denied by user.' }
   }
 }
+
+/** Without a path these tools search the agent's working folder, which is empty, and find nothing. */
+const SEARCH_TOOLS = ['Glob', 'Grep']
+
+const inWorkspace = (toolName: string, input: Record<string, unknown>, { toolContext }: ToolCaller) =>
+  SEARCH_TOOLS.includes(toolName) && !input.path ? { ...input, path: toolContext.workspacePath } : input

@@ -84,6 +84,7 @@ const policyHook = (setup: TurnSetup): HookCallbackMatcher => ({
           hookEventName: 'PreToolUse',
           permissionDecision: answer.behavior,
           permissionDecisionReason: answer.behavior === 'deny' ? answer.message : undefined,
+          updatedInput: answer.behavior === 'allow' ? answer.updatedInput : undefined,
         },
       }
     },
