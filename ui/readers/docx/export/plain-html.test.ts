@@ -16,3 +16,17 @@ test.each([
   const html = await toPlainHtml({ wrapper, headingLevels: new Map(), numberings: new Map() })
   expect(Array.from(html.matchAll(/<td[^>]*width:(\w+)/g), ([, width]) => width)).toEqual(expected)
 })
+
+test.each([
+  ['rtl', 'start', 'right'],
+  ['rtl', 'end', undefined],
+  ['ltr', 'start', undefined],
+])(
+  'an exported paragraph in direction %s with its text at the %s is aligned %s',
+  async (direction, side, expected) => {
+    const wrapper = document.createElement('div')
+    wrapper.innerHTML = `<section><p style="direction: ${direction}; text-align: ${side}">A</p></section>`
+    const html = await toPlainHtml({ wrapper, headingLevels: new Map(), numberings: new Map() })
+    expect(/<p[^>]*text-align:(\w+)/.exec(html)?.[1]).toBe(expected)
+  },
+)

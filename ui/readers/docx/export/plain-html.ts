@@ -76,7 +76,7 @@ class BlockConverter {
     const isListItem = item && !headingLevel
     const indentation = pixels(style.marginLeft) + pixels(style.paddingLeft)
     const attribute = styleAttribute({
-      'text-align': ALIGNMENTS.has(style.textAlign) && style.textAlign,
+      'text-align': alignmentOf(style),
       'margin-left': !isListItem && indentation > 0 && `${indentation}px`,
     })
     const tag = headingLevel ? `h${Math.min(headingLevel, MAX_HEADING_LEVEL)}` : 'p'
@@ -127,6 +127,12 @@ class BlockConverter {
     await scheduler.yield()
     this.#busySince = performance.now()
   }
+}
+
+/** Returns undefined for the left side, where the writer puts text by itself. It knows no text from right to left. */
+function alignmentOf({ textAlign, direction }: CSSStyleDeclaration): string | undefined {
+  if (textAlign === (direction === 'rtl' ? 'start' : 'end')) return 'right'
+  return ALIGNMENTS.has(textAlign) ? textAlign : undefined
 }
 
 const findByClass = <T>({ classList }: Element, byClass: Map<string, T>): T | undefined =>
