@@ -9,21 +9,22 @@ import type { SpeechStore } from './speech-store'
 
 const KEY = 'speech-draft'
 
-const paragraph = z.object({
-  id: z.string(),
-  text: z.string(),
-  speakerKey: z.optional(z.enum(ALL_SPEAKER_KEYS)),
-})
-/** Dubbing has paragraphs in place of the text. */
-const storedDraft = z.union([z.object({ text: z.string() }), z.object({ paragraphs: z.array(paragraph) })])
+const speakerKey = z.enum(ALL_SPEAKER_KEYS)
+const paragraph = z.object({ id: z.string(), text: z.string(), speakerKey: z.optional(speakerKey) })
+/** Dubbing has paragraphs in place of the text. The settings name its speakers only after they have spoken. */
+const storedDraft = z.union([
+  z.object({ text: z.string() }),
+  z.object({ paragraphs: z.array(paragraph), speakerKeys: z.optional(z.array(speakerKey)) }),
+])
 
 export function restoreAndKeepDraft(store: SpeechStore) {
   const { data } = storedDraft.safeParse(parseJsonOrUndefined(readDraft(KEY)))
   if (data) show(store, data)
   keepDraft(KEY, () => {
-    const { isDubbing, dubbing, document } = store
-    if (isDubbing) return dubbing.paragraphs.length ? JSON.stringify({ paragraphs: dubbing.paragraphs }) : ''
-    return document.text.length ? JSON.stringify({ text: document.text.toString() }) : ''
+    const { text } = store.document
+    if (!store.isDubbing) return text.length ? JSON.stringify({ text: text.toString() }) : ''
+    const { paragraphs } = store.dubbing
+    return paragraphs.length ? JSON.stringify({ paragraphs, speakerKeys: store.speakers.keys }) : ''
   })
 }
 
@@ -34,6 +35,7 @@ function show(store: SpeechStore, draft: z.infer<typeof storedDraft>) {
   }
   runInAction(() => {
     store.isDubbing = true
+    store.speakers.keys = draft.speakerKeys ?? store.speakers.keys
     store.dubbing.paragraphs = draft.paragraphs
   })
 }
