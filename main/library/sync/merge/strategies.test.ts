@@ -23,6 +23,14 @@ test.each<[string, string, object, object, object, object, ('local' | 'remote')?
     'local',
   ],
   [
+    'a mark loses the tag that one side has removed, and gets the one that the other has added',
+    'annotations.json',
+    { tags: ['old', 'removed'] },
+    { tags: ['old'] },
+    { tags: ['old', 'removed', 'added'] },
+    { tags: ['old', 'added'] },
+  ],
+  [
     'a chat keeps new messages of both sides, and removed ones stay removed',
     'conversations.json',
     { chatMessages: ['a', 'b'].map(message) },

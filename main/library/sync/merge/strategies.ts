@@ -1,5 +1,5 @@
 // Decides about records that both sides have changed or that the ledger doesn't know.
-import { isEqual, unionBy } from 'es-toolkit'
+import { differenceBy, intersectionBy, isEqual, unionBy } from 'es-toolkit'
 import { isRecord, listOf } from '../../../../base/values'
 import type { ConflictStrategy } from '../../../../bridge/records'
 import { changeTimeOf, TIME_FIELDS } from '../../records/change-time'
@@ -78,7 +78,12 @@ const mergeCues: Merge = ({ local, remote, base }, choose) => {
   })
 }
 
-const mergeUnion: Merge = ({ local, remote }) => union(listOf(local), listOf(remote))
+const mergeUnion: Merge = ({ base, local, remote }) => {
+  const [here, there] = [listOf(local), listOf(remote)]
+  const kept = intersectionBy(here, there, digestOf)
+  const removed = differenceBy(listOf(base), kept, digestOf)
+  return differenceBy(union(here, there), removed, digestOf)
+}
 
 const mergeMessages: Merge = ({ base, local, remote }, choose) => {
   const byId = (messages: unknown) => new Map(keyedRecords(listOf(messages), 'messageId'))
