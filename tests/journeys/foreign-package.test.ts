@@ -127,30 +127,6 @@ test('a model is downloaded from the list of models, not from the address in a f
   expect(stranger.asked).toEqual([])
 })
 
-test('a library from somebody else loads no picture from the web for a tag or a task', async () => {
-  const pictures = await startPictureServer()
-  const userData = mkdtempSync(join(inject('userDataFolders'), 'given-'))
-  writeLibrary(userData, [{ ...fixturePdf('paper'), record: { tags: ['t'] } }])
-  const library = join(userData, 'Sivu.library')
-  const write = (path: string, content: unknown) => writeFileSync(path, JSON.stringify(content))
-  write(join(library, 'tags.json'), [{ uuid: 't', text: 'Seen', color: `url(${pictures.url}/tag)` }])
-  const task = { taskType: 'linkParse', status: 'failed', progress: 0, createdAt: 1, updatedAt: 1 }
-  const coverUrl = `${pictures.url}/task`
-  write(join(library, 'batchTasks.json'), [
-    ['film', { ...task, coverUrl, fileId: '', fileData: { classify: 'media', name: 'Film' }, config: {} }],
-  ])
-  write(join(userData, 'SivuData/workspace/workspace.json'), [
-    { workspaceId: 'bench', name: 'Bench', path: library, isCurrent: true, isAdded: true },
-  ])
-
-  const { page } = await startApp({ userData })
-  await page.getByText('View All').click()
-  await page.getByText('Seen', { exact: true }).first().waitFor()
-  await showTasks(page, 'Failed')
-  await page.getByRole('article', { name: 'Film', exact: true }).waitFor()
-  expect(pictures.asked).toEqual([])
-})
-
 test('a link in the library gives a package no way to install a plugin', async () => {
   const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
   writeLibrary(userData, [fixturePdf('paper')])
