@@ -6,10 +6,13 @@ import { root } from './project.mjs'
 
 /** Holds one file, named after the process that has the lock. npm deletes `node_modules`, so it can't lie there. */
 const lockFolder = join(root, '.lock')
+const draft = `${lockFolder}-${process.pid}`
 const POLL_MS = 200
 
 /** Waits for the lock, and returns a function that releases it. */
 export function lock() {
+  // Nobody can set up or build a copy that is read-only, but it starts if it is complete.
+  if (!canWrite()) return () => {}
   let isAnnounced = false
   while (!takeLock()) {
     const owner = findOwner()
@@ -24,9 +27,17 @@ export function lock() {
   return () => removeOwner(String(process.pid))
 }
 
+function canWrite() {
+  try {
+    mkdirSync(draft, { recursive: true })
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** Renaming puts the folder and its file in place as one step, and fails while the old folder has a file. */
 function takeLock() {
-  const draft = `${lockFolder}-${process.pid}`
   mkdirSync(draft, { recursive: true })
   writeFileSync(join(draft, String(process.pid)), '')
   try {
@@ -47,8 +58,9 @@ function findOwner() {
   }
 }
 
-/** The id of a process that ended in a power cut may belong to another one now. */
+/** The id of a process that ended in a power cut, or with its container, may belong to another one now. */
 function isRunning(owner) {
+  if (Number(owner) === process.pid) return false
   const taken = statSync(join(lockFolder, owner), { throwIfNoEntry: false })?.mtimeMs
   if (!taken || taken < Date.now() - uptime() * 1000) return false
   try {

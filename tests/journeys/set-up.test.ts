@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import {
+  chmodSync,
   cpSync,
   mkdirSync,
   mkdtempSync,
@@ -33,6 +34,27 @@ test('two starts at once set up a copy whose patches have changed', async () => 
   expect(readFileSync(join(folder, ENGINE, 'legacy/build/pdf.worker.mjs'), 'utf8')).toContain(
     'texFont = true &&',
   )
+})
+
+test.each([
+  [
+    'with the lock of an ended process that had the same id',
+    "mkdirSync('.lock'); writeFileSync('.lock/' + process.pid, '')",
+  ],
+  ['that is read-only', "chmodSync('.', 0o555); if (process.getuid() === 0) process.setuid(65534)"],
+])('a copy %s needs no wait', async (_, prepare) => {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-lock-'))
+  onTestFinished(() => {
+    chmodSync(folder, 0o755)
+    rmSync(folder, { recursive: true })
+  })
+  for (const name of ['lock.mjs', 'project.mjs']) cpSync(`scripts/${name}`, join(folder, 'scripts', name))
+  const code = `import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
+    ${prepare}
+    const { lock } = await import('./scripts/lock.mjs')
+    lock()()`
+  writeFileSync(join(folder, 'start.mjs'), code)
+  await promisify(execFile)(process.execPath, ['start.mjs'], { cwd: folder, timeout: 30_000 })
 })
 
 /** Shares all packages but the patched one. */
