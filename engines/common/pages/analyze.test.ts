@@ -229,6 +229,14 @@ test('a wide column of notes in small type stands beside the text, also where a 
   ])
 })
 
+test('the last column of a wide listing in small type is no note', async () => {
+  const lines = prose(9).map((line) => line.slice(0, 59))
+  const table = [72, 360].map((x) => textAt(x, 340, ['whale', 'calf'], 'Mono', 8))
+  const listing = textAt(72, 316, `listen(${'whale, '.repeat(10)})`, 'Mono', 8) + table.join('')
+  const blocks = await blocksOf(textAt(72, 200, lines) + listing + textAt(72, 380, lines))
+  expect(blocks.map((block) => block.split(':')[0])).toEqual(['paragraph', 'code', 'paragraph'])
+})
+
 test('a dated remark in the margin is no part of the text, although its lines begin at one edge', async () => {
   const remark = textAt(30, 188, ['Heard by', 'Ann Brown', '2004/04/05'])
   expect(await blocksOf(remark + textAt(112, 200, prose(4)))).toEqual([
