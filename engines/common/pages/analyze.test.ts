@@ -421,6 +421,18 @@ test('a title that slides repeat is read, also where it is no larger than the te
   ])
 })
 
+test('running heads of a wide book are no titles, although they are as large as the text', async () => {
+  const pages = range(2).map((at) => ({
+    content: textAt(72, 30, 'How whales sing') + textAt(500, 30, `${at + 7}`) + textAt(72, 60, prose(4)),
+    entries: { CropBox: [0, 392, 612, 792] },
+  }))
+  expect((await blocksOf(...pages)).map((block) => block.split(':')[0])).toEqual([
+    'runningHead',
+    'pageNumber',
+    'paragraph',
+  ])
+})
+
 test('names that slides repeat closely above their titles are running heads', async () => {
   const names = textAt(300, 24, 'Ann Brown', 'Roman', 6) + textAt(300, 31, 'Institute of Whales', 'Roman', 6)
   const pages = range(2).map((at) => ({

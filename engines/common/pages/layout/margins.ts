@@ -59,7 +59,9 @@ export function findRunningHeads(
       rowsFrom(edge, other).map((row) => ({ ...row, distance: other.index - page.index })),
     )
     const isHead = (row: Row) => {
-      if (isSlide(page) && row.segments.some((one) => isLarge(one) && !isPageNumber(one))) return false
+      // A book may be wider than high, too. Its running heads have page numbers beside them.
+      const minSize = row.segments.some(isPageNumber) ? bodySize * 1.05 : minTitleSize
+      if (isSlide(page) && row.segments.some((one) => one.size > minSize && !isPageNumber(one))) return false
       const isSmallerThan = (factor: number) => row.segments.every(({ size }) => size < bodySize * factor)
       const alike = others.filter((other) => Math.abs(row.depth - other.depth) < MAX_DEPTH_DIFFERENCE)
       if (row.segments.some(({ text }) => CAPTION.test(text))) return false
