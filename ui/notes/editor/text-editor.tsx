@@ -1,6 +1,7 @@
 // The editor with its menus, for notes and for text files.
 import { Typography } from '@mantine/core'
 import { type Editor, EditorContent } from '@tiptap/react'
+import { partition } from 'es-toolkit'
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { getLocalFileUrl } from '../../common/addresses'
 import { cn } from '../../common/class-names'
@@ -87,8 +88,11 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
       store,
       addressOf: (path) => getLocalFileUrl(workspaceStore.getFullPath(workspaceId, path)),
       async copy(path) {
-        const libraries = workspaceStore.spaceList.map((workspace) => workspace.path)
-        return isOwn(path) ? undefined : copyPicture(path, text.id, libraries)
+        if (isOwn(path)) return
+        // Others may lie on a drive that doesn't answer.
+        const [own, others] = partition(workspaceStore.spaceList, (one) => one.workspaceId === workspaceId)
+        const libraries = [...own, ...others].map((workspace) => workspace.path)
+        return copyPicture(path, text.id, libraries)
       },
       onRemove(path) {
         // The picture of another text belongs to that one, which may be a file that is not open.
