@@ -70,10 +70,10 @@ test('the text of a file that is deleted for good on the other computer is kept 
     await dataStore.deleteFile([entry])
     await dataStore.removeCompletelyFile([entry])
   })
-  await page.keyboard.type(' and last words')
+  await page.keyboard.type(' and last words', { delay: 150 }) // The notice appears in the middle.
   await page.getByRole('button', { name: 'Save as New Document' }).click()
+  await page.getByRole('alert').waitFor({ state: 'detached' })
   await text.getByText('First words and last words').waitFor()
-  expect(await page.getByRole('alert').count()).toBe(0)
 })
 
 /** The contents of the file, and of its versions that were kept aside. */

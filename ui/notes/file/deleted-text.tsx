@@ -1,4 +1,4 @@
-import { Button, EmptyState } from '@mantine/core'
+import { Alert, Button, Group } from '@mantine/core'
 import { FileX2 } from 'lucide-react'
 import { useState } from 'react'
 import { readerAddress } from '../../common/addresses'
@@ -9,29 +9,32 @@ import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { copyText, toast } from '../../kit'
 import { navigateToReader } from '../../navigation'
-import type { RichTextDocument } from '../../rich-text'
+import type { OpenTextFile } from './open-text-file'
 import { resolveWorkspaceRichTextExportFormat } from './text-content'
 import { writeText } from './text-edits'
 
 interface DeletedTextProps {
   file: LibraryFileRecord
-  document: RichTextDocument
+  text: OpenTextFile
 }
 
-/** Shown in place of a text whose file was deleted elsewhere. The tab closes when the user has kept the text. */
-export function DeletedText({ file, document }: DeletedTextProps) {
+/**
+ * Shown above a text whose file was deleted elsewhere. The editor stays, because the user may be typing. The tab closes
+ * when he has kept the text.
+ */
+export function DeletedText({ file, text }: DeletedTextProps) {
   const t = useText()
   const { dataStore, workspaceStore } = useStores()
   const [isSaving, setSaving] = useState(false)
   const format = resolveWorkspaceRichTextExportFormat(file)
   const closeTab = () => eventBus.emit(customEvents.needChangeTab, [readerAddress(file)])
   const copy = async () => {
-    if (await copyText(await writeText(document, format))) closeTab()
+    if (await copyText(await writeText(text.document, format))) closeTab()
   }
   const save = async () => {
     setSaving(true)
     try {
-      const bytes = new TextEncoder().encode(await writeText(document, format))
+      const bytes = new TextEncoder().encode(await writeText(text.document, format))
       const source = await host.file.saveTempFile(bytes, `${file.fileId}.${format}`)
       const folder = workspaceStore.getFolder(file.folderId ?? '') // It may have been deleted too.
       const created = await dataStore.createFile(source, folder?.folderId, { fileName: file.name })
@@ -44,21 +47,23 @@ export function DeletedText({ file, document }: DeletedTextProps) {
     }
   }
   return (
-    <EmptyState
-      h="100%"
-      style={{ justifyContent: 'center' }}
-      icon={<FileX2 size={32} />}
+    <Alert
+      style={{ flex: 'none' }}
+      radius={0}
+      icon={<FileX2 size={16} />}
       title={t('sivu5456', '此文件已在别处被删除')}
-      description={t('sivu5457', '它的文字还在这里，请在关闭标签页之前保留。')}
     >
-      <EmptyState.Actions>
-        <Button variant="filled" loading={isSaving} onClick={save}>
-          {t('sivu5458', '存为新文档')}
-        </Button>
-        <Button variant="default" onClick={copy}>
-          {t('sivu619', '复制文本')}
-        </Button>
-      </EmptyState.Actions>
-    </EmptyState>
+      <Group justify="space-between">
+        {t('sivu5457', '它的文字还在这里，请在关闭标签页之前保留。')}
+        <Group gap="xs">
+          <Button size="xs" variant="default" onClick={copy}>
+            {t('sivu619', '复制文本')}
+          </Button>
+          <Button size="xs" variant="filled" loading={isSaving} onClick={save}>
+            {t('sivu5458', '存为新文档')}
+          </Button>
+        </Group>
+      </Group>
+    </Alert>
   )
 }

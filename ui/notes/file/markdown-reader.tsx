@@ -55,13 +55,14 @@ const TextFilePage = observer(({ file, isListed }: { file: LibraryFileRecord; is
   usePageKey(page, 'mod+S', () => {
     if (state?.status === 'shown') void libraryExports.exportMarkdownWorkspaceFile(file, open?.document)
   })
-  if (open && state?.status === 'deleted') return <DeletedText file={file} document={open.document} />
-  if (!isListed) return <MissingFile />
+  const isTextOpen = state && 'revision' in state
+  if (!isListed && !isTextOpen) return <MissingFile />
   return (
     <div ref={page} className={css.page}>
+      {isTextOpen && (!isListed || state.status === 'deleted') && <DeletedText file={file} text={open} />}
       {state?.status === 'loading' && <LoadingLines />}
       {open && state?.status === 'failed' && <LoadFailure error={state.error} onRetry={open.load} />}
-      {open && state?.status === 'shown' && (
+      {isTextOpen && (
         <TextEditor
           key={state.revision}
           className={css.text}

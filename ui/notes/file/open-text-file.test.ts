@@ -123,7 +123,7 @@ test('a file that was deleted elsewhere keeps its text, and neither fails nor bl
   await session.flush()
   await session.reload()
   expect([text.state, text.document, session.failed]).toEqual([
-    { status: 'deleted' },
+    { status: 'deleted', revision: 0 },
     titled('Last words'),
     [],
   ])
@@ -131,4 +131,22 @@ test('a file that was deleted elsewhere keeps its text, and neither fails nor bl
   await session.reload()
   await session.flush()
   expect([text.state.status, await stored()]).toEqual(['shown', titled('Last words')])
+})
+
+test('of several saves that fail because the file was deleted, the newest text is kept', async () => {
+  const { host, session, open } = await setUp({ 'file.fileExist': () => false })
+  const text = await open()
+  const failures: (() => void)[] = []
+  const saveFileData = () =>
+    new Promise<never>((_, reject) => failures.push(() => reject(new Error('ENOENT'))))
+  vi.spyOn(host.file, 'saveFileData').mockImplementation(saveFileData)
+  for (const [index, words] of ['Words', 'Last words'].entries()) {
+    type(text, words)
+    void text.save()
+    await vi.waitFor(() => expect(failures).toHaveLength(index + 1))
+  }
+  for (const fail of failures) fail()
+  await vi.waitFor(() => expect(text.state.status).toBe('deleted'))
+  await session.flush()
+  expect(text.document).toEqual(titled('Last words'))
 })

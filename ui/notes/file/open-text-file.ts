@@ -23,9 +23,8 @@ const SAVE_DELAY_MS = 400 // Pauses in typing are shorter.
 export type TextFileState =
   | { status: 'loading' }
   | { status: 'failed'; error: Error }
-  | { status: 'shown'; revision: number }
-  /** The file was deleted elsewhere while it was open. Only `document` still has its text. */
-  | { status: 'deleted' }
+  /** When the file was deleted elsewhere while it was open, only `document` still has its text. */
+  | { status: 'shown' | 'deleted'; revision: number }
 
 export interface TextFileServices {
   host: Pick<Sivu, 'file'>
@@ -157,7 +156,8 @@ export class OpenTextFile {
       await this.#services.host.file.saveFileData(path, part, workspaceId)
     } catch (error) {
       if (!(await this.#checkDeleted().catch(() => false))) throw error
-      this.#changed ??= { toJSON: () => contents }
+      const newest = this.#document // A later save may already be under way.
+      this.#changed ??= { toJSON: () => newest }
     }
   }
 
@@ -166,7 +166,7 @@ export class OpenTextFile {
     const { file } = this.#services.host
     await file.readFileData(this.#file.path, CONTENT_PART, this.#file.workspaceId)
     const isDeleted = !(await file.fileExist(this.#file))
-    if (isDeleted) this.#setState({ status: 'deleted' })
+    if ('revision' in this.state) this.#setState({ ...this.state, status: isDeleted ? 'deleted' : 'shown' })
     return isDeleted
   }
 
@@ -180,7 +180,7 @@ export class OpenTextFile {
       if (this.#changed && outcome !== 'applied') this.#changedVersion ??= before
       if (!this.#changed && outcome !== 'applied') this.#show(stored.value)
     }
-    if (this.state.status === 'deleted' && !(await this.#checkDeleted())) this.#show(this.document)
+    if (this.state.status === 'deleted') await this.#checkDeleted()
     await this.save()
   }
 
@@ -195,7 +195,7 @@ export class OpenTextFile {
 
   #show(document: RichTextDocument) {
     this.#document = document
-    this.#setState({ status: 'shown', revision: this.state.status === 'shown' ? this.state.revision + 1 : 0 })
+    this.#setState({ status: 'shown', revision: 'revision' in this.state ? this.state.revision + 1 : 0 })
   }
 
   #setState(state: TextFileState) {
