@@ -6,7 +6,7 @@ import { mostCommon, shareOf } from '../statistics'
 import { toBlock } from './blocks'
 import { MIN_COLUMN_WIDTH_EM } from './columns'
 import { isPageNumber } from './margins'
-import { isCode, isProse, usualEdges } from './segments'
+import { isCode, isProse, startsWithMark, usualEdges } from './segments'
 
 const MIN_GAP_EM = 0.4
 const MIN_WIDE_GAP_EM = 2
@@ -38,11 +38,10 @@ function findSmallNotes(segments: readonly Segment[], bodySize: number): Segment
   if (prose.length < MIN_TEXT_LINES) return []
   const text = { ...boxAround(prose), ...usualEdges(prose) }
   const maxWidth = Math.min(bodySize * MAX_SMALL_WIDTH_EM, widthOf(text) * MAX_SMALL_WIDTH_RATIO)
-  const code = segments.filter(isCode)
-  const endsCode = (one: Segment) =>
-    code.includes(one) && code.some((other) => other.right < one.left && overlapY(other, one) > 0)
-  // On the left, the numbers of footnotes and of lines of code stand there too. On the right, wide listings may end there.
-  const isOther = (one: Segment) => (one.left > text.left ? endsCode(one) : /^\d+$/.test(one.text))
+  // On the left, the numbers of footnotes and of lines of code stand there too. On the right, there may be listings, or the
+  // ends of wide ones, but an address with the mark of a note belongs to the notes.
+  const isOther = (one: Segment) =>
+    one.left > text.left ? isCode(one) && !startsWithMark(one) : /^\d+$/.test(one.text)
   const beside = small.filter((one) => overlapX(text, one) < -bodySize * MIN_GAP_EM && !isOther(one))
   return partition(beside, ({ left }) => left < text.left).flatMap((side) => {
     const shareEdge = (edge: 'left' | 'right') => {
