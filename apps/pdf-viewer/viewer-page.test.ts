@@ -190,15 +190,15 @@ test('a document that opens at a later page does not begin to draw the first one
     const atPage7 = { pageNumber: 7, destArray: [null, { name: 'XYZ' }, null, null, 0.5] }
     return new Promise((resolve) => {
       const end = new AbortController()
-      eventBus.on('documentinit', () => pdfViewer.scrollPageIntoView(atPage7), { signal: end.signal })
-      eventBus.on(
-        'pagerendered',
-        ({ pageNumber }) => {
-          end.abort()
-          resolve([pageNumber, (pdfViewer.getPageView(0) as { renderingState?: number }).renderingState])
-        },
-        { signal: end.signal },
-      )
+      const onRendered = ({ pageNumber }: { pageNumber: number }) => {
+        end.abort()
+        resolve([pageNumber, (pdfViewer.getPageView(0) as { renderingState?: number }).renderingState])
+      }
+      const onInit = () => {
+        pdfViewer.scrollPageIntoView(atPage7)
+        eventBus.on('pagerendered', onRendered, { signal: end.signal }) // Not earlier, since the last document may still draw.
+      }
+      eventBus.on('documentinit', onInit, { signal: end.signal })
     })
   })
   await viewer.show(geometry)
