@@ -203,14 +203,15 @@ export async function updateLibraryFileIndex(
   return records
 }
 
-const usableIndexes = new WeakMap<unknown[], FileIndex>()
+const usableIndexes = new WeakMap<unknown[], Promise<FileIndex>>()
 
-/** The file's content is cached, and so is the result of checking it. */
+/** The file's content is cached, and so is its check, which would report damaged records once for each reader. */
 async function usableIndex(path: string, stored: unknown): Promise<FileIndex> {
-  const known = Array.isArray(stored) && usableIndexes.get(stored)
-  if (known) return known
-  const index = await usableRecords<LibraryFileRecord>(path, stored, listSchema('file.json'))
-  if (Array.isArray(stored)) usableIndexes.set(stored, index)
+  const check = () => usableRecords<LibraryFileRecord>(path, stored, listSchema('file.json'))
+  if (!Array.isArray(stored)) return check()
+  const index = usableIndexes.get(stored) ?? check()
+  usableIndexes.set(stored, index)
+  index.catch(() => usableIndexes.delete(stored))
   return index
 }
 

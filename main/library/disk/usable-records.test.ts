@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ask } from '../testing/ask'
 import { temporaryLibrary } from '../testing/fixtures'
+import { readFileIndexIn } from './files'
 import { onRecordsKeptAside } from './usable-records'
 
 const place = temporaryLibrary()
@@ -93,4 +94,10 @@ test.each([undefined, null, { pageIndex: 0, rects: 5 }, { page: 'xii', quads: [1
 test('what is no list at all is not taken for an empty one', async () => {
   store('file.json', { a: document })
   await expect(ask('file.getData')).rejects.toThrow('A list was expected')
+})
+
+test('readers at the same time report a damaged record once', async () => {
+  const keptAside = store('file.json', [{ ...document, name: 5 }])
+  await Promise.all([readFileIndexIn(place.library), readFileIndexIn(place.library)])
+  expect(keptAside).toHaveBeenCalledOnce()
 })
