@@ -20,10 +20,7 @@ const UNLOAD_GRACE_MS = 1000
 export interface Connection {
   request(name: string, args: unknown[]): Promise<unknown>
   send(name: string, payload: unknown): void
-  /**
-   * Sends requests before the page makes them. The page's first request of each name then gets the answer. Pushes are
-   * queued until the page makes its first request, because it may not listen before.
-   */
+  /** Sends requests before the page makes them. The page's first request of each name then gets the answer. */
   requestAhead(names: readonly string[]): void
   /** Returns a function that removes the listener. */
   on(stream: string, listener: Listener): () => void
@@ -39,7 +36,8 @@ export class SocketConnection implements Connection {
   #nextId = 1
   readonly #waiting = new Map<number, { resolve(answer: unknown): void; reject(error: Error): void }>()
   readonly #answersAhead = new Map<string, Promise<unknown>>()
-  #queuedPushes: Push[] | undefined
+  /** Pushes wait until the page makes its first request: it connects while its head is parsed, long before it listens. */
+  #queuedPushes: Push[] | undefined = []
   /** A listener that throws is reported like any uncaught error, and the other listeners still run. */
   readonly #pushes = new Emitter<Record<string, unknown>>((error) => reportError(error))
 
@@ -56,7 +54,6 @@ export class SocketConnection implements Connection {
   }
 
   requestAhead(names: readonly string[]) {
-    this.#queuedPushes = []
     for (const name of names) {
       const answer = this.#sendRequest(name, [])
       answer.catch(() => {}) // The page's own request gets the error.

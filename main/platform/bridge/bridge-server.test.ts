@@ -4,8 +4,9 @@ import { get, type OutgoingHttpHeaders } from 'node:http'
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { SocketConnection } from '../../../bridge/connection'
 import { Decoder, encode } from '../../../bridge/wire/encoding'
 import { fileAddress, type HostMessage } from '../../../bridge/wire/messages'
 import { BridgeServer } from './bridge-server'
@@ -103,6 +104,27 @@ it('sends pushes and short answers between many bytes, with bytes of their own',
     (sent, index) => received[index] && sent.equals(received[index]),
   )
   expect(areWhole).toEqual([true, true, true, true])
+})
+
+it('a page that is loading gets the pushes that arrived before it listened', async () => {
+  const sockets: WebSocket[] = []
+  class PageSocket extends WebSocket {
+    constructor(address: string) {
+      super(address, { headers: { origin: ORIGIN } })
+      sockets.push(this)
+      clients.push(this)
+    }
+  }
+  vi.stubGlobal('WebSocket', PageSocket)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  channel.push('numbers', 1)
+  const page = new SocketConnection(guest.socketAddress, () => {})
+  await once(sockets[0] as WebSocket, 'message')
+  page.requestAhead(['settings'])
+  const heard = vi.fn()
+  page.on('numbers', heard)
+  await page.request('settings', [])
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledExactlyOnceWith(1))
 })
 
 it('keeps pushes for a page that is loading, but not for long', async () => {

@@ -13,7 +13,7 @@ export interface PageListener {
   unloadMessagesReceived(): Promise<unknown>
 }
 
-const KEEP_MS = 10_000 // Pages connect early, while their head is parsed.
+const KEEP_MS = 30_000 // Pages connect early, while their head is parsed.
 
 /** The host's side of the connection to one window. It stays when the page is reloaded and opens a new socket. */
 export class PageChannel {
