@@ -73,6 +73,28 @@ test.each([
   },
 )
 
+test.each(RULES)('of one text, the paragraphs that each side has changed stay under "%s"', async (rule) => {
+  const { a, b } = peers
+  const toText = (lines: string[]) => ({
+    type: 'doc',
+    content: lines.map((line) => ({ type: 'paragraph', content: [{ type: 'text', text: line }] })),
+  })
+  const filesOf = (updateTime: number, ...lines: string[]) => ({
+    'noteData.json': [{ noteId: 'n', updateTime, content: toText(lines) }],
+    'md/m/content.json': toText(lines),
+  })
+  await startEqual(filesOf(1, 'first', 'last'))
+  for (const time of [3, 6]) {
+    const old = time === 3 ? '' : ' 3'
+    a.write(filesOf(time, `first ${time}`, `last${old}`))
+    b.write(filesOf(time + 1, `first${old}`, `last ${time}`))
+    await syncAround({ options: { conflictStrategy: rule } })
+    const merged = toText([`first ${time}`, `last ${time}`])
+    expect(a.list('noteData.json')).toMatchObject([{ content: merged }])
+    expect(a.contents()['md/m/content.json']).toEqual(merged)
+  }
+})
+
 test.each(RULES)(
   '"push" and "pull" write one side only, and never drop records under "%s"',
   async (conflictStrategy) => {

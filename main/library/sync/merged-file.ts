@@ -86,12 +86,17 @@ export class MergedFile {
 
   /** Merges what `fetch` and `readLocal` have read. Writes nothing. */
   async merge(filter?: ListFilter) {
-    const { ledger, rule } = this.folder.run
+    const { ledger, texts, rule } = this.folder.run
     const contents = [this.localContent, this.remoteContent].filter((content) => content !== undefined)
     const layout = layoutOf(this.path, contents)
     const local = await toVersion(this.localContent, layout)
     const remote = await toVersion(this.remoteContent, layout)
-    const sides = { local, remote, base: ledger.baseOf(this.path, local.digests, remote.digests) }
+    const sides = {
+      local,
+      remote,
+      base: ledger.baseOf(this.path, local.digests, remote.digests),
+      agreed: await toVersion(await texts.read(this.path), layout),
+    }
     const merged = mergeData(sides, layout, createStrategy(rule, contentNameOf(this.path)))
     const content = filter && Array.isArray(merged) ? filter(merged) : merged
     const result =
@@ -160,7 +165,7 @@ export class MergedFile {
    * that the server then holds.
    */
   async upload(filter?: ListFilter): Promise<unknown> {
-    const { ledger, replaced, outcome, pushes } = this.folder.run
+    const { ledger, texts, replaced, outcome, pushes } = this.folder.run
     const { local, remote, base, layout, result } = this.#merged
     const sent =
       filter && Array.isArray(result.content) ? await toVersion(filter(result.content), layout) : result
@@ -172,11 +177,16 @@ export class MergedFile {
     }
     const stamps = { local: this.#localStamp, remote: this.folder.entries.get(this.name)?.stamp }
     await ledger.note(this.path, local.digests, remote.digests, isNeeded ? {} : stamps)
-    if (!isNeeded) return remote.content
+    if (!isNeeded) {
+      if (bytes) await texts.keep(this.path, bytes)
+      return remote.content
+    }
     if (bytes && (isDamaged || losesChanges(remote.digests, base, sent.digests)))
       await replaced.keep(this.path, bytes)
     const after = { local: local.digests, remote: sent.digests, localStamp: this.#localStamp }
-    await this.folder.upload(this.name, bodyOf(toBytes(sent.content)), after)
+    const sentBytes = toBytes(sent.content)
+    await this.folder.upload(this.name, bodyOf(sentBytes), after)
+    await texts.keep(this.path, sentBytes)
     return sent.content
   }
 

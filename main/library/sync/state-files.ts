@@ -11,7 +11,7 @@ const toName = (text: string) => createHash('sha256').update(text).digest('hex')
 /** `remote` identifies the account and the folder on the server. */
 export function stateFiles(library: string, remote: string) {
   const stem = join(stateFolder(), toName(resolve(library)), toName(remote))
-  return { ledger: `${stem}.ledger`, lockToken: `${stem}.lock` }
+  return { ledger: `${stem}.ledger`, lockToken: `${stem}.lock`, texts: `${stem}.texts` }
 }
 
 /**

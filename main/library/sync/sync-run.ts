@@ -1,6 +1,7 @@
 // The data that all steps of one sync share.
 import type { ConflictStrategy } from '../../../bridge/records'
 import type { ReplacedFiles } from '../disk/replaced-files'
+import type { AgreedTexts } from './agreed-texts'
 import type { Ledger } from './ledger'
 import type { WebdavClient } from './webdav/client'
 import type { Uploader } from './webdav/uploader'
@@ -18,6 +19,7 @@ export interface SyncRun {
   client: WebdavClient
   uploader: Uploader
   ledger: Ledger
+  texts: AgreedTexts
   replaced: ReplacedFiles
   outcome: {
     hasChangedLibrary: boolean

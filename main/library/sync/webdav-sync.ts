@@ -5,6 +5,7 @@ import { requireLibraryFolder } from '../disk/library-presence'
 import { ReplacedFiles, removeExpiredReplaced } from '../disk/replaced-files'
 import { runLibraryJob } from '../workspaces/library-jobs'
 import { isLibrary } from '../workspaces/workspace-list'
+import { AgreedTexts } from './agreed-texts'
 import { Ledger } from './ledger'
 import { LibraryWalk } from './library-walk'
 import { RemoteFolder } from './remote-folder'
@@ -82,6 +83,7 @@ export class WebdavSync {
       pushes: strategy === 'push' || strategy === 'both',
       uploader: new Uploader(client, lock, remoteRoot, signal),
       ledger: await Ledger.open(state.ledger),
+      texts: new AgreedTexts(state.texts),
       replaced: new ReplacedFiles(library),
       outcome: { hasChangedLibrary: false, problems: [] },
     }

@@ -10,6 +10,8 @@ export interface Sides {
   remote: Version
   /** What both sides last agreed on. */
   base: Digests
+  /** An earlier version from the server. Its parts are used where they still have the digests of `base`. */
+  agreed?: Version
 }
 
 /** Does not change its inputs. Returns undefined when neither side has content. */
@@ -21,7 +23,7 @@ export function mergeData(sides: Sides, layout: Layout, strategy: MergeStrategy)
     return deepMerge(local, remote, '', sides, strategy)
   const winner =
     sides.local.digests.has(WHOLE) || sides.remote.digests.has(WHOLE) ? winnerOf(WHOLE, sides) : undefined
-  return winner ? sides[winner].content : strategy.resolve(local, remote)
+  return winner ? sides[winner].content : strategy.resolve(local, remote, agreedPart(WHOLE, sides))
 }
 
 /** Returns whether `result` lacks a change of this side, which then has to be kept elsewhere. */
@@ -58,8 +60,15 @@ function mergeLists(sides: Sides, layout: ListLayout, strategy: MergeStrategy): 
       if (!local.has(key)) return remote.get(key)
       if (layout.byField) return mergeFields(key, layout.key ?? '', sides, strategy)
       const winner = winnerOf(key, sides)
-      return winner ? sides[winner].records.get(key) : strategy.resolve(local.get(key), remote.get(key))
+      if (winner) return sides[winner].records.get(key)
+      return strategy.resolve(local.get(key), remote.get(key), agreedPart(key, sides))
     })
+}
+
+/** Returns the version of a part from which those of both sides descend, if its content is known. */
+function agreedPart(part: string, { base, agreed }: Sides): unknown {
+  if (!agreed || agreed.digests.get(part) !== base.get(part)) return undefined
+  return part === WHOLE ? agreed.content : agreed.records.get(part)
 }
 
 const isUnchangedWhereLeft = (key: string, { local, remote, base }: Sides): boolean =>
