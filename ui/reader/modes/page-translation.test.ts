@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { CodedError } from '../../../base/errors/coded-error'
 import type { TransientAnnotation } from '../../../base/pdf/types'
 import { toast } from '../../kit'
 import type { ShownFile } from '../core/annotation-store'
@@ -45,6 +46,13 @@ test('a missing file is reported, and pages and switch stay', async () => {
   await translation.select({ translateId: 'zh', mode: 'translated' })
   expect([reader.shownFile?.type, translation.selection?.mode]).toEqual(['dual', 'bilingual'])
   expect(notices).toHaveBeenCalledOnce()
+})
+
+test('a translation that may not be read is not called missing', async () => {
+  const refusal = new CodedError('fileNotChosen', { path: '/single.pdf' })
+  const { translation } = setUp(() => Promise.reject(refusal))
+  await translation.select({ translateId: 'zh', mode: 'translated' })
+  expect(notices).toHaveBeenCalledExactlyOnceWith(expect.anything(), refusal)
 })
 
 const passage = (more: object) =>

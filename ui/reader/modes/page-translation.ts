@@ -64,9 +64,15 @@ export class PageTranslation {
 
   showOriginal = () => this.select(this.#original)
 
-  /** If the file is missing, the user is notified and the view stays. */
+  /** If the file is missing or can't be read, the user is notified and the view stays. */
   async select(selection: ModeSelection | null) {
-    if ((await this.#switchTo(selection)) === 'missing') toast.error(storeMessage('sivu13', '文件不存在'))
+    let failure: unknown
+    const outcome = await this.#switchTo(selection, undefined, (error) => {
+      failure = error
+    })
+    if (outcome !== 'missing') return
+    if (failure) toast.error(storeMessage('sivu1087', '加载失败'), failure)
+    else toast.error(storeMessage('sivu13', '文件不存在'))
   }
 
   /**
@@ -95,13 +101,17 @@ export class PageTranslation {
   }
 
   /** The latest change wins. A translation is always read again, because the user may have made it anew. */
-  async #switchTo(selection: ModeSelection | null, location?: ViewLocation): Promise<SwitchOutcome> {
+  async #switchTo(
+    selection: ModeSelection | null,
+    location?: ViewLocation,
+    onFailure = (error: unknown) => console.error('A PDF could not be read:', error),
+  ): Promise<SwitchOutcome> {
     const number = ++this.#latestSwitch
     const file = fileOf(selection)
     this.#setSelection(selection)
     if (file || this.reader.shownFile) {
       const read = this.#readerOf(file)
-      const bytes = await read().catch((error) => console.error('A PDF could not be read:', error))
+      const bytes = await read().catch(onFailure)
       if (number !== this.#latestSwitch) return 'superseded'
       if (!bytes) {
         this.#setSelection(this.#shownSelection)
