@@ -3,8 +3,9 @@ import { basename, dirname, join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { PluginFile } from '../../../bridge/plugins'
-import { ifMissing, isStrictlyInside } from '../../host'
+import { appLogger, ifMissing, isStrictlyInside } from '../../host'
 import {
+  rememberOutsideFiles,
   requireInLibrary,
   requireOutsideFile,
   resolveWorkspaceFilePath,
@@ -39,6 +40,15 @@ export async function requireOutputFolder({ dataDest }: FileLocation, folder: st
   for (const entry of entries ?? [])
     if (entry.isSymbolicLink()) await requireInLibrary(dataDest, join(entry.parentPath, entry.name))
 }
+
+/**
+ * Lets the window read what a plugin has made of an outside file. Failing to note this, as on a full disk, must not make a paid
+ * result fail, which the user still finds beside the file.
+ */
+export const rememberResults = (paths: string[]): Promise<void> =>
+  rememberOutsideFiles(paths).catch((error) =>
+    appLogger.warn('The results of a plugin were not noted:', error),
+  )
 
 /** Throws an error that names the library when the work on a document fails because the library has disappeared. */
 export const reportMissingLibrary = <T>(

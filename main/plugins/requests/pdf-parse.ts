@@ -5,7 +5,7 @@ import { textOf } from '../../../base/values'
 import type { PdfParseRequest, PdfParseResult } from '../../../bridge/plugins'
 import type { IpcResult } from '../../../bridge/records'
 import { appLogger, ensureFolder, notify, type RequestGroup } from '../../host'
-import { ensureFolderIn, rememberOutsideFiles, requireAbsolute } from '../../library'
+import { ensureFolderIn, requireAbsolute } from '../../library'
 import type { AppWindow } from '../../platform'
 import { getPluginInstances, loadConfiguredPlugin } from '../instances'
 import { requireSuccess } from '../instances/results'
@@ -13,6 +13,7 @@ import {
   type FileLocation,
   putTitleInMessage,
   relativeToLibrary,
+  rememberResults,
   reportMissingLibrary,
   requireOutputFolder,
   resolveFileLocation,
@@ -65,7 +66,7 @@ async function parsePdf(
   })
 
   const found = await findParseOutputs(answer, outputDir)
-  if (location.isExternal) await rememberOutsideFiles(Object.values(found))
+  if (location.isExternal) await rememberResults(Object.values(found))
   const stored = (path: string) => (location.isExternal ? path : relativeToLibrary(location, path))
   return {
     ...found,

@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { OperationOptions } from '../../../base/plugin/instance'
-import { defaultLibraryPath, userDataFolder } from '../../host'
+import { defaultLibraryPath, resolveUserDataPath, userDataFolder } from '../../host'
 import { rememberOutsideFiles } from '../../library'
 import { report, scriptedPlugin } from './testing/scripted-plugin'
 
@@ -122,6 +122,18 @@ test.each([
   await translateDocument({})
   operations.translate = fail
   expect(await translateDocument({})).toMatchObject({ success: false })
+  expect(existsSync(join(folder, 'ja/dual.pdf'))).toBe(true)
+})
+
+test('a translation is kept when the list of outside files cannot be written', async () => {
+  const list = resolveUserDataPath('attached-files.json')
+  operations.translate = (options: OperationOptions) => {
+    rmSync(list)
+    mkdirSync(join(list, 'in the way'), { recursive: true })
+    return writeTranslation(options)
+  }
+  onTestFinished(() => rmSync(list, { recursive: true }))
+  expect(await translateDocument({})).toMatchObject({ success: true })
   expect(existsSync(join(folder, 'ja/dual.pdf'))).toBe(true)
 })
 

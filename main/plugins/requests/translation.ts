@@ -11,7 +11,7 @@ import type {
   TranslateStreamOptions,
 } from '../../../bridge/plugins'
 import { appLogger, entryOf, type RequestGroup, resolveProxyAgent } from '../../host'
-import { rememberOutsideFiles, requireAbsolute, requireLibraryFolder } from '../../library'
+import { requireAbsolute, requireLibraryFolder } from '../../library'
 import type { AppWindow } from '../../platform'
 import { stopChat } from '../chat'
 import { hostedProviderOf, hostedServiceCall, hostedServiceCancel } from '../hosted'
@@ -20,6 +20,7 @@ import { requireSuccess } from '../instances/results'
 import {
   putTitleInMessage,
   relativeToLibrary,
+  rememberResults,
   reportMissingLibrary,
   requireOutputFolder,
   resolveFileLocation,
@@ -122,7 +123,7 @@ async function translateDocument(
     if (!textOf(dualPath) && !textOf(monoPath)) throw new CodedError('translationFailed', {})
 
     const isAbsPath = Boolean(outputPath) || location.isExternal
-    if (isAbsPath) await rememberOutsideFiles([textOf(dualPath), textOf(monoPath)])
+    if (isAbsPath) await rememberResults([textOf(dualPath), textOf(monoPath)])
     const stored = (path: unknown) => (isAbsPath ? textOf(path) : relativeToLibrary(location, textOf(path)))
     const ranges = translatedRanges.safeParse(pageRanges).data
     const paths = { dual: stored(dualPath), single: stored(monoPath), isAbsPath }
