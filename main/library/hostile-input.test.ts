@@ -94,6 +94,8 @@ const wrongPaths = [
   '/../B.library/pdf/a/a.pdf',
   '../../etc/x',
   '/note/link-out/a.txt',
+  '/FILE~1.JSO',
+  '/wiki-data/w.json',
   '/pdf/a/Conversations.json',
   'a\0b',
   undefined as never,
@@ -154,6 +156,8 @@ test.each([
   '/File.JSON',
   '/../B.library/pdf/a/a.pdf',
   '/note/link-out/a.txt',
+  '/FILE~1.JSO',
+  '/wiki-data/w.json',
   undefined as never,
 ])('emptying the trash of a document at %j deletes nothing', async (path) => {
   await ask('file.saveTrash', [])
@@ -166,4 +170,16 @@ test('a document behind a link out of the library is not read, and the error say
   const path = '/note/link-out/a.txt'
   expect(await ask('file.fileExist', { path } as DocumentPlace)).toBe(true)
   await expect(ask('file.readFileUint8', path)).rejects.toMatchObject({ code: 'linkLeavesLibrary' })
+})
+
+test('what the library keeps for itself is no document behind a link either', async () => {
+  symlinkSync('.', join(place.library, 'link'))
+  symlinkSync('wiki-data/w.json', join(place.library, 'wiki.md'))
+  for (const path of ['/link/file.json', '/link/wiki-data/w.json', '/wiki.md']) {
+    await expect(ask('file.readFileUint8', path)).rejects.toThrow()
+    await expect(ask('file.updateTxt', path, 'text')).rejects.toThrow()
+    await ask('file.saveTrash', [], [{ path }])
+  }
+  expect(readFileSync(join(place.library, 'file.json'), 'utf8')).toBe('[]')
+  expect(readFileSync(join(place.library, 'wiki-data/w.json'), 'utf8')).toBe('[]')
 })

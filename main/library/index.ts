@@ -3,6 +3,12 @@
 export { probeAudioDuration, readFrame } from './assets/media'
 export { readVoiceAssets } from './assets/voice-assets'
 export { makeDocumentFolder } from './disk/document-folder'
+export {
+  isDocumentIn,
+  isSideFileOf,
+  placeKey,
+  SPOKEN_TEXT_FILE,
+} from './disk/document-places'
 export { downloadToFile, type FileDownload } from './disk/download-to-file'
 export { onDocumentsErased } from './disk/erased-documents'
 export * from './disk/files'
@@ -15,12 +21,12 @@ export * from './disk/host-paths'
 export { requireInLibrary, requireLibraryFolder, writtenInLibrary } from './disk/library-presence'
 export { noteNewDocument } from './disk/new-documents'
 export { rememberOutsideFiles, requireOutsideFile } from './disk/outside-files'
-export { isDocumentFolder, placeKey, removeDocument } from './disk/remove-document'
+export { isDocumentFolder, removeDocument } from './disk/remove-document'
 export { Thread } from './disk/thread'
 export * from './documents'
 export { VIDEO_EXTENSIONS } from './import/cover'
 export { METADATA } from './import/stored-document'
-export { libraryLists } from './lists/library-lists'
+export { isKeptByLibrary } from './lists/library-lists'
 export { readMessageIds, type StoredChat, storedChatOf } from './records/conversations'
 export { libraryRequests, workspaceRequests } from './register'
 export { registerSyncHandlers } from './sync/sync-requests'

@@ -30,17 +30,23 @@ export function isStrictlyInside(base: string, target: string): boolean {
 export const isAtOrInside = (base: string, target: string): boolean =>
   resolve(base) === resolve(target) || isStrictlyInside(base, target)
 
+/** Returns whether the path leads to a place at or inside `base`. See `realPlaceIn`. */
+export const reallyLiesIn = async (base: string, path: string): Promise<boolean> =>
+  (await realPlaceIn(base, path)) !== undefined
+
 /**
- * Returns whether the path leads to a place at or inside `base` when all links are followed. `base` itself may be a
- * link. The path doesn't have to exist. Returns false when it can't be resolved, as in a loop of links.
+ * Returns the place to which the path leads when all links are followed, relative to `base`, or undefined when it lies outside
+ * of it. `base` itself may be a link. The path doesn't have to exist. Returns undefined also when it can't be resolved, as in a
+ * loop of links.
  */
-export async function reallyLiesIn(base: string, path: string): Promise<boolean> {
+export async function realPlaceIn(base: string, path: string): Promise<string | undefined> {
   try {
     // Most paths contain no link, and some virtual drives can't resolve any path.
-    if (isAtOrInside(base, path) && !(await hasLinkBelow(base, path))) return true
-    return isAtOrInside(await realPathOf(base), await realPathOf(path))
+    if (isAtOrInside(base, path) && !(await hasLinkBelow(base, path))) return relative(base, path)
+    const [realBase, realPath] = [await realPathOf(base), await realPathOf(path)]
+    return isAtOrInside(realBase, realPath) ? relative(realBase, realPath) : undefined
   } catch {
-    return false
+    return undefined
   }
 }
 

@@ -150,7 +150,7 @@ async function writeInOrder(writes: SharedWrite[], requireLocks: () => Promise<v
 }
 
 /** Queued like a write, so that an earlier write can't create the file again. If `prepare` throws, the file stays. */
-export const removeFile = (path: string, prepare?: () => Promise<void>): Promise<void> =>
+export const removeFile = (path: string, prepare?: () => Promise<unknown>): Promise<void> =>
   replaceFile(path, async () => {
     await prepare?.()
     return undefined

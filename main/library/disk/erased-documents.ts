@@ -5,11 +5,12 @@ import { partition, uniq } from 'es-toolkit'
 import { Emitter } from '../../../base/emitter'
 import type { DocumentPlace } from '../../../bridge/records'
 import { appLogger, inside } from '../../host'
-import { isLibraryList } from '../lists/library-lists'
+import { isKeptByLibrary } from '../lists/library-lists'
 import { DocumentNotes } from './document-notes'
+import { placeKey } from './document-places'
 import { getLibraryPath } from './files'
 import { isLibraryThere } from './library-presence'
-import { placeKey, removeDocument } from './remove-document'
+import { removeDocument } from './remove-document'
 
 export interface ErasedDocument {
   library: string
@@ -32,7 +33,7 @@ export function noteErased(documents: readonly DocumentPlace[]): ErasedDocument[
 
 function isInLibrary({ library, path }: ErasedDocument): boolean {
   const file = typeof path === 'string' ? inside(library, path) : undefined
-  return file !== undefined && !isLibraryList(relative(library, file))
+  return file !== undefined && !isKeptByLibrary(relative(library, file))
 }
 
 /** A damaged record can name a folder, and a link can lead out of the library. Both would be refused at each start. */

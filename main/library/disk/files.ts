@@ -5,7 +5,6 @@ import { textOf } from '../../../base/values'
 import type { Classify, DocumentPlace, LibraryFileRecord } from '../../../bridge/records'
 import {
   entryOf,
-  foldName,
   getWorkspaceLibraryPath,
   inside,
   isStrictlyInside,
@@ -17,8 +16,9 @@ import {
   reallyLiesIn,
   replaceFile,
 } from '../../host'
-import { isKeptByLibrary, isLibraryList } from '../lists/library-lists'
+import { isLibraryList } from '../lists/library-lists'
 import { changeShared, saveShared } from '../lists/shared-files'
+import { canBeDocument, isDocumentIn, requireDocumentIn } from './document-places'
 import { readInLibrary, requireInLibrary, requireLibraryFolder, writtenInLibrary } from './library-presence'
 import { flushNewDocuments } from './new-documents'
 import { findOutsideFile, requireOutsideFile } from './outside-files'
@@ -71,7 +71,7 @@ export async function resolveWorkspaceFilePath(
   workspaceId?: string,
 ): Promise<WorkspaceFilePath> {
   const place = requirePlace(relativePath, workspaceId)
-  await requireInLibrary(place.dataDest, place.path)
+  await requireDocumentIn(place.dataDest, place.path)
   return place
 }
 
@@ -81,7 +81,7 @@ export async function findWorkspaceFilePath(
   workspaceId?: string,
 ): Promise<WorkspaceFilePath | undefined> {
   const place = placeOf(relativePath, workspaceId)
-  return place && (await reallyLiesIn(place.dataDest, place.path)) ? place : undefined
+  return place && (await isDocumentIn(place.dataDest, place.path)) ? place : undefined
 }
 
 /**
@@ -98,7 +98,7 @@ export interface WriteTarget {
 /** Throws for a path that is empty or leads out of the library without a link. */
 export function documentToWrite(recordPath: string, workspaceId?: string): WriteTarget {
   const { path: file, dataDest: library } = requirePlace(recordPath, workspaceId)
-  return { library, file, requireInside: () => requireInLibrary(library, file) }
+  return { library, file, requireInside: () => requireDocumentIn(library, file) }
 }
 
 /** Like `documentToWrite`, for a file that `sideFile` returns. */
@@ -127,15 +127,10 @@ function requirePlace(relativePath: string, workspaceId?: string): WorkspaceFile
 export function placeOf(relativePath: string, workspaceId?: string): WorkspaceFilePath | undefined {
   const dataDest = getLibraryPath(workspaceId)
   const path = typeof relativePath === 'string' ? inside(dataDest, relativePath) : undefined
-  return path && canBeDocument(dataDest, path) ? { path, dataDest, dirPath: dirname(path) } : undefined
+  return path && canBeDocument(relative(dataDest, path))
+    ? { path, dataDest, dirPath: dirname(path) }
+    : undefined
 }
-
-/**
- * No record may pass for a document what the library itself keeps in its root, such as the list of all notes, or what the
- * user has written beside another document.
- */
-export const canBeDocument = (library: string, path: string): boolean =>
-  !isKeptByLibrary(relative(library, path)) && !isSideFile(path)
 
 /**
  * Returns the absolute path of a file or folder of the library, or else of one outside that the user has chosen. Returns ""
@@ -239,32 +234,6 @@ export function sideFileIn(library: string, document: string, name: string): str
   return folder === library ? entryOf(folder, `${basename(document)}.${name}`) : plain
 }
 
-/** This file lies beside an audio file that was generated from a text, and holds the text. */
-export const SPOKEN_TEXT_FILE = 'original.txt'
-
-export const sideFileNames: readonly string[] = [
-  SPOKEN_TEXT_FILE,
-  ...[
-    ...['metadata', 'content', 'content-list', 'conversations', 'annotations', 'translates'],
-    ...['translates.original', 'translate-history', 'translate-panel', 'pdf-translate-panel'],
-    ...['ocrContents', 'ocrData', 'page-meta', 'page-document'],
-    ...['transcriptInfo', 'transcriptInfo.raw', 'transcriptInfo.original', 'subtitleStyle'],
-    ...['translationSubtitleStyle', 'mediaSubtitleState', 'mediaSubtitleArticleTranslates'],
-  ].map((part) => `${part}.json`),
-  ...['png', 'jpg', 'jpeg', 'gif', 'webp', 'avif'].map((extension) => `cover.${extension}`),
-]
-
-/** These hold no more than the document itself, and other programs use the same names. */
-const COMMON_NAMES = /^(metadata\.json|content(-list)?\.json|original\.txt|cover\..*)$/
-
-const sideFileEndings = sideFileNames.filter((name) => !COMMON_NAMES.test(name)).map(foldName)
-
-/** The names of side files in the library's root begin with that of the document. */
-function isSideFile(path: string): boolean {
-  const name = foldName(basename(path))
-  return sideFileEndings.some((ending) => name === ending || name.endsWith(`.${ending}`))
-}
-
 /** The side files of a recording that belong to the cues of its transcript, without their extension. */
 export const CUE_PARTS: readonly string[] = [
   ...['transcriptInfo.raw', 'transcriptInfo.original'],
@@ -280,7 +249,7 @@ export async function readSideFile<T>(
   const place = placeOf(recordPath, workspaceId)
   if (!place) return null
   const own = sideFileIn(place.dataDest, place.path, name)
-  if (!(await reallyLiesIn(place.dataDest, place.path))) return null
+  if (!(await isDocumentIn(place.dataDest, place.path))) return null
   await requireInLibrary(place.dataDest, own)
   // Older versions kept the side files of documents in the root here.
   const shared = join(place.dirPath, name)

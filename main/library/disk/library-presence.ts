@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { CodedError } from '../../../base/errors/coded-error'
-import { ensureFolder, isUsedLibrary, pathExists, reallyLiesIn } from '../../host'
+import { ensureFolder, isUsedLibrary, pathExists, realPlaceIn } from '../../host'
 import { libraryLists } from '../lists/library-lists'
 
 export async function requireLibraryFolder(library: string): Promise<void> {
@@ -26,10 +26,13 @@ const listsOf = (library: string) => Object.keys(libraryLists).map((name) => joi
 
 /**
  * Throws when a link in the library makes the path lead out of it. Whoever made the library could otherwise have the
- * user's other files changed. The library itself may lie behind a link.
+ * user's other files changed. The library itself may lie behind a link. Returns the place to which the path leads, relative to
+ * the library.
  */
-export async function requireInLibrary(library: string, path: string): Promise<void> {
-  if (!(await reallyLiesIn(library, path))) throw new CodedError('linkLeavesLibrary', { path })
+export async function requireInLibrary(library: string, path: string): Promise<string> {
+  const place = await realPlaceIn(library, path)
+  if (place === undefined) throw new CodedError('linkLeavesLibrary', { path })
+  return place
 }
 
 /** Creates a folder and its parents, but never the library itself, which may lie on an unplugged drive. */

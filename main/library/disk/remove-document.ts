@@ -16,13 +16,13 @@ import {
 } from '../../host'
 import { isKeptByLibrary } from '../lists/library-lists'
 import { documentsInTrash } from '../sync/merge/trash-places'
+import { isSideFileOf, placeKey, sideFileNames } from './document-places'
 import {
   documentFolders,
   type FileIndex,
   getLibraryPath,
   readFileIndexIn,
   readLibraryFileIndex,
-  sideFileNames,
 } from './files'
 import { requireInLibrary } from './library-presence'
 
@@ -33,13 +33,16 @@ export async function removeDocument(
 ): Promise<void> {
   const file = typeof path === 'string' ? inside(library, path) : undefined
   if (!file) throw new Error(`"${path}" is no path inside the library`)
-  await requireInLibrary(library, dirname(file)) // The document itself may be a link, which is deleted alone.
   const document = relative(library, file)
-  if (isKeptByLibrary(document)) throw new Error(`"${path}" is no document`)
+  // The document itself may be a link, which is deleted alone.
+  const place = join(await requireInLibrary(library, dirname(file)), basename(file))
+  const places = [document, place]
+  if (places.some(isKeptByLibrary)) throw new Error(`"${path}" is no document`)
   const index = await readFileIndexIn(library)
   const isKept = await findKept(library, index)
-  if (isKept(document) || isSideFile(document, isKept)) return
+  if (places.some((one) => isKept(one) || isSideFileOf(one, isKept))) return
   if (fileId) await removePictures(library, fileId, index)
+  if (place !== document) return rm(file, { force: true }) // What lies beside it may belong to a document without the link.
   const folder = dirname(document)
   if (isDocumentFolder(folder, document) && !isKept(folder)) {
     await removeInside(library, folder)
@@ -65,15 +68,6 @@ type IsKept = (path: string) => boolean
 async function findKept(library: string, index: FileIndex): Promise<IsKept> {
   const places = [await listedPlaces(index), await trashedPlaces(library)]
   return (path) => places.some((known) => known.has(placeKey(path)))
-}
-
-/** A record of somebody else can have the path of a file that belongs to another document. */
-function isSideFile(path: string, isKept: IsKept): boolean {
-  const [folder, name] = [dirname(path), placeKey(basename(path))]
-  if (folder !== '.') return isKept(folder) && sideFileNames.some((one) => placeKey(one) === name)
-  return sideFileNames.some(
-    (one) => name.endsWith(placeKey(`.${one}`)) && isKept(path.slice(0, -one.length - 1)),
-  )
 }
 
 /**
@@ -149,6 +143,3 @@ async function findPlaces(documents: readonly { path?: unknown }[]): Promise<Set
   }
   return places
 }
-
-/** Returns the same key for all spellings of a path, as some disks ignore letter case. */
-export const placeKey = (path: string) => foldName(join('/', path).replaceAll('\\', '/').slice(1))

@@ -1,6 +1,6 @@
 // `file.json`, `folder.json` and `trash.json` are merged together, because documents and folders move between them.
 import { posix } from 'node:path'
-import { placeKey } from '../disk/remove-document'
+import { placeKey } from '../disk/document-places'
 import {
   documentItem,
   documentsOf,

@@ -63,6 +63,8 @@ test('what a parser made of a PDF is read beside it, but never outside of the li
   expect(await textOf({ mdPath: '/pdf/1/auto.md' })).toBe('Parsed')
   expect(await textOf({ mdPath: outside })).toBe('Raw')
   expect(await textOf({ mdPath: '../../../secret.md' })).toBe('Raw')
+  writeFileSync(join(library, 'noteData.json'), 'All notes')
+  expect(await textOf({ mdPath: '/noteData.json' })).toBe('Raw')
 })
 
 test.each([

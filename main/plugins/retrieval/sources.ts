@@ -5,8 +5,8 @@ import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { messageOf, textOf } from '../../../base/values'
 import type { OpenRecord } from '../../../bridge/records'
-import { appLogger, inside, isStrictlyInside, pathExists, reallyLiesIn } from '../../host'
-import { canLoadDocuments, getLibraryPath, loadDocuments, xhtmlToText } from '../../library'
+import { appLogger, inside, isStrictlyInside, pathExists } from '../../host'
+import { canLoadDocuments, getLibraryPath, isDocumentIn, loadDocuments, xhtmlToText } from '../../library'
 import type { LibraryDocument } from './library-documents'
 
 export interface TextPiece {
@@ -72,7 +72,7 @@ async function findParseResult(document: LibraryDocument, given: unknown): Promi
   const candidates = [path, inside(dirname(document.filePath), path), inside(library, path)]
   for (const candidate of candidates) {
     const isOfLibrary =
-      candidate && isStrictlyInside(library, candidate) && (await reallyLiesIn(library, candidate))
+      candidate && isStrictlyInside(library, candidate) && (await isDocumentIn(library, candidate))
     if (isOfLibrary && (await pathExists(candidate))) return candidate
   }
 }

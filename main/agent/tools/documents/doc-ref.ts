@@ -2,8 +2,8 @@
 import { basename, isAbsolute, parse, resolve } from 'node:path'
 import { textOf } from '../../../../base/values'
 import type { LibraryFileRecord } from '../../../../bridge/records'
-import { appLogger, foldName, inside, isStrictlyInside, reallyLiesIn } from '../../../host'
-import { canBeDocument, type FileIndex, readFileIndexIn } from '../../../library'
+import { appLogger, foldName, inside, isStrictlyInside } from '../../../host'
+import { type FileIndex, isDocumentIn, readFileIndexIn } from '../../../library'
 
 export interface DocRef {
   fileId: string
@@ -76,8 +76,7 @@ export function findWorkspaceDoc(documents: readonly DocRef[], { fileId, fileNam
  */
 export async function resolveWorkspaceDocPath(record: { path: string }, workspacePath: string) {
   const path = toWorkspacePath(record.path, workspacePath)
-  const isDocument = path && canBeDocument(workspacePath, path) && (await reallyLiesIn(workspacePath, path))
-  return isDocument ? path : undefined
+  return path && (await isDocumentIn(workspacePath, path)) ? path : undefined
 }
 
 /** Accepts absolute paths too, because older records contain them. */

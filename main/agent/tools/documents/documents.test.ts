@@ -161,11 +161,13 @@ describe('reading', () => {
     const secret = library.write('../secret.txt', '"key"')
     library.add('/../secret.txt', '"key"')
     library.add('/pdf/parsed/parsed.pdf', '', { parseData: { mdPath: secret } })
+    library.write('noteData.json', '["All notes"]')
+    library.add('/pdf/list/list.pdf', '', { parseData: { mdPath: '/noteData.json' } })
     library.add('/md/side/side.md')
     rmSync(library.add('/md/linked/linked.txt'))
     for (const link of ['md/side/content.json', 'md/linked/linked.txt'])
       symlinkSync(secret, `${library.path}/${link}`)
-    for (const fileId of ['secret', 'parsed', 'side', 'linked']) {
+    for (const fileId of ['secret', 'parsed', 'list', 'side', 'linked']) {
       expect(await library.call('doc.read', { fileId })).toMatchObject({
         error: 'document text not available',
       })

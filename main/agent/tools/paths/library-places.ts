@@ -4,16 +4,14 @@ import { realPathOf } from '../../../host'
 import {
   type FileIndex,
   isDocumentFolder,
-  libraryLists,
+  isKeptByLibrary,
+  isSideFileOf,
   placeKey,
   readFileIndexIn,
-  sideFileNames,
 } from '../../../library'
 import { statOf } from './files'
 
 const ROOT = '.'
-const listKeys = new Set(Object.keys(libraryLists).map(placeKey))
-const sideFileKeys = sideFileNames.map(placeKey)
 
 /** All sets contain the keys that `placeKey` returns. */
 interface Places {
@@ -44,8 +42,10 @@ export class LibraryPlaces {
    */
   async isReserved(path: string): Promise<boolean> {
     const key = await this.#keyOf(path)
+    const { documents, folders } = this.places
+    const isListed = (place: string) => documents.has(place) || folders.has(place)
     const isTaken = (place: string) =>
-      listKeys.has(place) || this.places.documents.has(place) || this.#isSideFile(place)
+      isKeptByLibrary(place) || documents.has(place) || isSideFileOf(place, isListed)
     if (withParents(key).some(isTaken)) return true
     return this.#liesInDocumentFolder(key) && Boolean((await statOf(path))?.isFile())
   }
@@ -60,14 +60,6 @@ export class LibraryPlaces {
 
   #liesInDocumentFolder(key: string): boolean {
     return withParents(key).some((place) => this.places.documentFolders.has(place))
-  }
-
-  #isSideFile(key: string): boolean {
-    const folder = posix.dirname(key)
-    if (this.places.folders.has(folder) && sideFileKeys.includes(posix.basename(key))) return true
-    const isSideFileOfRootDocument = (name: string) =>
-      key.endsWith(`.${name}`) && this.places.documents.has(key.slice(0, -name.length - 1))
-    return folder === ROOT && sideFileKeys.some(isSideFileOfRootDocument)
   }
 
   async #keyOf(path: string): Promise<string> {

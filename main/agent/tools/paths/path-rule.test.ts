@@ -48,6 +48,7 @@ test.each([
   ['file.json', 'read'],
   ['FILE.JSON', 'read'],
   ['tags.json/below', 'read'],
+  ['wiki-data/w.json', 'read'],
   ['link-to-list', 'read'],
   ['/pdf/paper/paper.pdf', 'read'],
   ['pdf/paper/annotations.json', 'read'],

@@ -3,7 +3,14 @@ import { readFile } from 'node:fs/promises'
 import { dirname, isAbsolute } from 'node:path'
 import { isRecord, messageOf, textOf } from '../../../../../base/values'
 import { appLogger, inside, readTextFile } from '../../../../host'
-import { canLoadDocuments, readPages, SPOKEN_TEXT_FILE, sideFileIn, textCache } from '../../../../library'
+import {
+  canLoadDocuments,
+  isDocumentIn,
+  readPages,
+  SPOKEN_TEXT_FILE,
+  sideFileIn,
+  textCache,
+} from '../../../../library'
 import { contentListPieces, parsedMarkdownText } from '../../../../plugins'
 import { isFileIn } from '../../paths'
 import { type DocRef, resolveWorkspaceDocPath } from '../doc-ref'
@@ -63,7 +70,8 @@ async function resolveParseDataPath(stored: unknown, { path, workspacePath }: So
     inside(dirname(path), text),
     inside(workspacePath, text),
   ]) {
-    if (candidate && (await isFileIn(workspacePath, candidate))) return candidate
+    const isFile = candidate && (await isFileIn(workspacePath, candidate))
+    if (isFile && (await isDocumentIn(workspacePath, candidate))) return candidate
   }
 }
 
