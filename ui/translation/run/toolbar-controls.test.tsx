@@ -4,7 +4,7 @@ import { Languages } from 'lucide-react'
 import { useState } from 'react'
 import { afterEach, expect, test } from 'vitest'
 import '../../dev/test-dom'
-import { KitProvider } from '../../kit'
+import { confirm, KitProvider } from '../../kit'
 import { PanelButton } from './toolbar-controls'
 
 afterEach(cleanup)
@@ -35,4 +35,27 @@ test('Escape closes the panel also after a button in it has gone with its press'
   await screen.findByText('Untranslated')
   fireEvent.keyDown(document.activeElement ?? document, { key: 'Escape' })
   await waitFor(() => expect(screen.queryByText('Untranslated')).toBeNull())
+})
+
+test('the panel stays open while the user answers its question', async () => {
+  const ask = () => confirm({ title: 'Translate again?', text: '', action: 'Yes' })
+  render(
+    <KitProvider env="test">
+      <PanelButton label="Translate" icon={Languages}>
+        {() => (
+          <button type="button" onClick={ask}>
+            Start
+          </button>
+        )}
+      </PanelButton>
+    </KitProvider>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: 'Translate' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Start' }))
+  fireEvent.mouseDown(await screen.findByRole('button', { name: 'Yes' }))
+  expect(screen.queryByText('Start')).not.toBeNull()
+  fireEvent.click(screen.getByRole('button', { name: 'Yes' }))
+  await waitFor(() => expect(screen.queryByText('Translate again?')).toBeNull())
+  fireEvent.mouseDown(document.body)
+  await waitFor(() => expect(screen.queryByText('Start')).toBeNull())
 })

@@ -46,7 +46,10 @@ export function PanelButton({ label, icon: Icon, disabled, withLabel, isMain, ch
   return (
     <Popover
       opened={isOpen}
-      onChange={setOpen}
+      // A press in a question that the panel has asked is no press outside the panel.
+      onChange={(opened) => {
+        if (!document.querySelector('[aria-modal="true"]')) setOpen(opened)
+      }}
       position={isMain ? 'top' : 'bottom-end'} // The main button stands in the lower half of the window.
       middlewares={middlewares}
       width={PANEL_WIDTH_PX}
