@@ -11,9 +11,10 @@ import { readHtml } from './html'
 import { MarkdownCodeBlock, type MarkdownCodeBlockProps } from './markdown-code-block'
 import { MarkdownLink } from './markdown-link'
 import css from './markdown-renderer.module.css'
+import { keepMultiplications } from './multiplication'
 import { madeOnce } from './syntax'
 
-const syntax = madeOnce(markdownSyntax)
+const syntax = [madeOnce(markdownSyntax), madeOnce(keepMultiplications)]
 const sanitizers = [() => readHtml, rehypeSanitize]
 
 export interface MarkdownRendererProps {
@@ -49,7 +50,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   const formulas = useFormulas(enableMath && text.includes('$'))
   const plugins = useMemo(
     () => ({
-      remarkPlugins: [syntax, ...(formulas?.remarkPlugins ?? [])],
+      remarkPlugins: [...syntax, ...(formulas?.remarkPlugins ?? [])],
       // Formulas come last, since the sanitiser would remove their elements.
       rehypePlugins: [...(sanitize ? sanitizers : []), ...(formulas?.rehypePlugins ?? [])],
     }),
@@ -81,7 +82,7 @@ export async function prepareMarkdown() {
   const { remarkPlugins, rehypePlugins } = await loadFormulas()
   Markdown({
     children: '# Title\n\nSome *text*, and $x$.',
-    remarkPlugins: [syntax, ...(remarkPlugins ?? [])],
+    remarkPlugins: [...syntax, ...(remarkPlugins ?? [])],
     rehypePlugins: [...sanitizers, ...(rehypePlugins ?? [])],
   })
 }

@@ -33,15 +33,19 @@ export function parseInlineMarkdown(text: string): RichTextNode[] {
   return [...nodes, ...buildText(text.slice(plainStart))]
 }
 
-/** Returns the block with all signs that mark nothing, since they have a space on their inner side, as in "a * b * c". */
+/**
+ * Returns the block with all signs that mark nothing, since they have a space on their inner side or stand between digits, as
+ * in "a * b * c" and "10*20*30 cm".
+ */
 export function withPlainSigns(block: RichTextNode): RichTextNode {
   if (!block.content) return block
   const content: RichTextNode[] = []
   for (const node of block.content.map(withPlainSigns)) {
     const [sign = '', mark] = MARKERS.find(([, mark]) => mark === node.marks?.[0]?.type) ?? []
-    const isPlain = mark !== 'code' && /^\s|\s$/.test(node.text ?? '')
-    const plain = isPlain ? { type: 'text', text: sign + node.text + sign } : node
     const last = content.at(-1)
+    const isProduct = mark === 'italic' && /\d$/.test(last?.text ?? '') && /^\d/.test(node.text ?? '')
+    const isPlain = isProduct || (mark !== 'code' && /^\s|\s$/.test(node.text ?? ''))
+    const plain = isPlain ? { type: 'text', text: sign + node.text + sign } : node
     // The editor has no two texts without marks beside each other.
     if (last?.text && plain.text && !last.marks && !plain.marks)
       content.splice(-1, 1, { ...last, text: last.text + plain.text })

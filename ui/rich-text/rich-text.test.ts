@@ -30,6 +30,7 @@ test.each([
     '- a * b * c ** d ** e\n- *f* ` g `',
     ['bulletList(listItem(paragraph(a * b * c ** d ** e)), listItem(paragraph(italic:f,  , code: g )))'],
   ],
+  ['10*20*30 cm *5*', ['paragraph(10*20*30 cm , italic:5)']],
   ['- a\n* b\n+ c', ['bulletList(listItem(paragraph(a)), listItem(paragraph(b)), listItem(paragraph(c)))']],
   ['- a\n3. b', ['bulletList(listItem(paragraph(a)))', 'orderedList.3(listItem(paragraph(b)))']],
   ['1. a\n\n2. b', ['orderedList(listItem(paragraph(a)))', 'orderedList.2(listItem(paragraph(b)))']],
