@@ -1,6 +1,6 @@
 import { InputRule, type Mark, PasteRule } from '@tiptap/core'
 
-const CJK_SIGN = '\\u3000-\\u303f\\uff00-\\uff65'
+const CJK_SIGN = '“”‘—…\\u3000-\\u303f\\uff00-\\uff65'
 const CJK_LETTER = '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}'
 
 /**

@@ -122,8 +122,8 @@ function type(text: string) {
 test('typographic signs are replaced while the user types, but not in formulas', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
-  type('(c) $f(c)$ # ## ')
-  expect(blocks()).toEqual(['titleHeading T', 'paragraph © $f(c)$ # ##'])
+  type('(c) $f(c)$ # ## "a", 说"好"')
+  expect(blocks()).toEqual(['titleHeading T', 'paragraph © $f(c)$ # ## “a”, 说"好"'])
 })
 
 test('a formula behind a price stays as it is typed', () => {
@@ -144,8 +144,8 @@ test('a typed address becomes a link, but not with the sentence behind it', () =
 test('asterisks, but no underscores, mark text behind a Chinese character, and not within a word', () => {
   edit(title('T'), paragraph())
   editor.commands.setTextSelection(4)
-  type('这是**重点**和a**b**和_c_')
-  expect(editor.getHTML()).toContain('这是<strong>重点</strong>和a**b**和_c_')
+  type('这是**重点**和a**b**和_c_“**d**”')
+  expect(editor.getHTML()).toContain('这是<strong>重点</strong>和a**b**和_c_“<strong>d</strong>”')
 })
 
 test.each([

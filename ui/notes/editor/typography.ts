@@ -3,6 +3,9 @@ import Typography from '@tiptap/extension-typography'
 import type { EditorState } from '@tiptap/pm/state'
 import { FORMULA } from '../../rich-text'
 
+/** The source of the rule that replaces each quotation mark which is not at the beginning of a word. */
+const CLOSING_QUOTE = '"$'
+
 /** Replaces quotes, arrows and the like while the user types, except in formulas. */
 export const TextTypography = Typography.extend({
   addInputRules() {
@@ -12,7 +15,11 @@ export const TextTypography = Typography.extend({
         new InputRule({
           find,
           handler(typed) {
-            if (isFormulaOpen(typed.state, typed.range.from)) return null
+            const before = textBefore(typed.state, typed.range.from)
+            if (isFormulaOpen(before)) return null
+            // Chinese has no space before a quotation, so its first mark would be a closing one.
+            const isClosing = find instanceof RegExp && find.source === CLOSING_QUOTE
+            if (isClosing && before.lastIndexOf('“') <= before.lastIndexOf('”')) return null
             const result = handler(typed)
             if (!typed.match[0].endsWith('\n')) return result
             // The key that ends a fraction may be Enter, which must still begin a new line or item.
@@ -26,10 +33,13 @@ export const TextTypography = Typography.extend({
   },
 })
 
-/** Whether the text before the position would end with a formula if that was closed there. */
-function isFormulaOpen({ doc }: EditorState, position: number): boolean {
+function textBefore({ doc }: EditorState, position: number): string {
   const { parent, parentOffset } = doc.resolve(position)
-  const before = parent.textBetween(0, parentOffset, undefined, '\ufffc')
+  return parent.textBetween(0, parentOffset, undefined, '\ufffc')
+}
+
+/** Whether the text would end with a formula if that was closed there. */
+function isFormulaOpen(before: string): boolean {
   return ['x$', 'x$$'].some((end) => {
     const text = before + end
     const last = [...text.matchAll(FORMULA)].at(-1)
