@@ -34,7 +34,8 @@ export function addStyles({ ownerDocument }: HTMLElement, rules: string) {
 
 /** The properties that matter on a page. Copying all of them for each element would block the window for seconds. */
 const COPIED_STYLES = [
-  ...['display', 'position', 'inset', 'float', 'box-sizing', 'overflow', 'flex', 'align-items', 'gap'],
+  ...['display', 'position', 'inset', 'float', 'box-sizing', 'overflow'],
+  ...['flex', 'flex-flow', 'align-items', 'gap'],
   ...['width', 'height', 'min-height', 'max-width', 'margin', 'padding', 'border', 'border-radius'],
   ...['border-collapse', 'border-spacing', 'table-layout', 'vertical-align', 'list-style', 'column-count'],
   ...['font', 'color', 'background', 'opacity', 'text-align', 'text-indent', 'text-decoration'],
