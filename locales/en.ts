@@ -1679,4 +1679,5 @@ export const enLocale = {
   sivu5460: '“{{path}}” was not chosen on this computer. Choose the file again.',
   sivu5461: 'This request is larger than the service accepts.',
   sivu5462: 'The question was too large for the service with the picture “{{name}}” and was sent without it.',
+  sivu5463: 'This library existed before you added it. Others who use it will lose it too.',
 }

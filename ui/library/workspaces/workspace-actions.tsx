@@ -82,6 +82,11 @@ export class WorkspaceActions {
             {workspace.path}
           </Text>
           {question.text}
+          {workspace.isAdded && (
+            <Text inherit fw={600} mt={12}>
+              {storeMessage('sivu5463', '添加该空间时，这个资料库已经存在。删除后，其他使用者也会失去它。')}
+            </Text>
+          )}
         </>
       ),
       action: storeMessage('sivu18', '删除'),
