@@ -27,6 +27,8 @@ interface SessionPart {
   reload?(): unknown
   /** Ends running work for this workspace, before it is saved for the last time. */
   leave?(): void
+  /** Throws if the part holds text that can't be saved any more. The workspace then stays open until the user has kept it. */
+  refuseToLeave?(): void
   /** Whether the part holds changes that could not be saved, or does work that would be lost with the window. */
   isInDanger?(): boolean
   /** Whether long jobs are waiting or running. The user must agree before a switch of the workspace cancels them. */
@@ -193,6 +195,7 @@ export class WorkspaceSession {
           {},
           { message: `"${unsaved.source.name}" could not be saved`, detail: unsaved.failure },
         )
+      for (const part of this.#parts) part.refuseToLeave?.()
     }
     this.#refuseWhileHostWrites() // a write may have begun during the flush
     this.#pendingSwitches++

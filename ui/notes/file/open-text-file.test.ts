@@ -149,4 +149,8 @@ test('of several saves that fail because the file was deleted, the newest text i
   await vi.waitFor(() => expect(text.state.status).toBe('deleted'))
   await session.flush()
   expect(text.document).toEqual(titled('Last words'))
+
+  await expect(session.leave(), 'the text would be lost').rejects.toMatchObject({ code: 'workspaceNotSaved' })
+  await text.close()
+  await session.leave()
 })

@@ -1,9 +1,11 @@
 // A Markdown, text or JSON file in its editor. The edited document is stored beside the file, which never changes.
 import { isEqual } from 'es-toolkit'
 import { makeObservable, observableRef, runInAction, when } from 'mobx'
+import { CodedError } from '../../../base/errors/coded-error'
 import { toError } from '../../../base/values'
 import { DelayedSave } from '../../common/delayed-save'
 import type { Sivu } from '../../common/host'
+import { storeMessage } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import {
   CONTENT_PART,
@@ -68,6 +70,7 @@ export class OpenTextFile {
     this.#unregister = services.session.register({
       flush: this.save,
       reload: this.#onReload,
+      refuseToLeave: this.#refuseToLeave,
       isInDanger: () =>
         this.state.status === 'deleted' || (this.#changed !== undefined && !this.#stored?.isOpen),
     })
@@ -168,6 +171,12 @@ export class OpenTextFile {
     const isDeleted = !(await file.fileExist(this.#file))
     if ('revision' in this.state) this.#setState({ ...this.state, status: isDeleted ? 'deleted' : 'shown' })
     return isDeleted
+  }
+
+  #refuseToLeave = () => {
+    if (!this.#isInUse || this.state.status !== 'deleted') return
+    const detail = `${storeMessage('sivu5456', '此文件已在别处被删除')}: ${this.#file.name}`
+    throw new CodedError('workspaceNotSaved', {}, { detail })
   }
 
   /** Shows the text that a sync may have changed. Text that is being typed in the same place is newer and replaces it. */
