@@ -1,6 +1,7 @@
 import { Alert, Button, Group } from '@mantine/core'
 import { FileX2 } from 'lucide-react'
 import { useState } from 'react'
+import { textOf } from '../../../base/values'
 import { readerAddress } from '../../common/addresses'
 import { customEvents, eventBus } from '../../common/events'
 import { host } from '../../common/host'
@@ -8,7 +9,10 @@ import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { copyText, toast } from '../../kit'
+import { CONTENT_PART } from '../../library'
 import { navigateToReader } from '../../navigation'
+import type { RichTextDocument } from '../../rich-text'
+import { copyPicture } from '../pictures'
 import type { OpenTextFile } from './open-text-file'
 import { resolveWorkspaceRichTextExportFormat } from './text-content'
 import { writeText } from './text-edits'
@@ -38,6 +42,7 @@ export function DeletedText({ file, text }: DeletedTextProps) {
       const source = await host.file.saveTempFile(bytes, `${file.fileId}.${format}`)
       const folder = workspaceStore.getFolder(file.folderId ?? '') // It may have been deleted too.
       const created = await dataStore.createFile(source, folder?.folderId, { fileName: file.name })
+      if (created) await storeEdited(text.document, created, workspaceStore.curWorkspace?.path ?? '')
       closeTab()
       if (created) await navigateToReader(created)
     } catch (error) {
@@ -66,4 +71,18 @@ export function DeletedText({ file, text }: DeletedTextProps) {
       </Group>
     </Alert>
   )
+}
+
+/** Stores the text as it was edited beside its new file, which can't hold its pictures. The new document gets copies of them. */
+async function storeEdited(
+  { content, ...document }: RichTextDocument,
+  { fileId, path, workspaceId }: LibraryFileRecord,
+  library: string,
+) {
+  const blocks = content.map(async (block) => {
+    const absolutePath = await copyPicture(textOf(block.attrs?.absolutePath), fileId, [library])
+    return absolutePath ? { ...block, attrs: { ...block.attrs, absolutePath } } : block
+  })
+  const contents = { ...document, content: await Promise.all(blocks) }
+  await host.file.saveFileData(path, { fileName: CONTENT_PART, contents }, workspaceId)
 }
