@@ -4,7 +4,7 @@ import type { NoteData, WorkspaceRecord } from '../common/types'
 const deleteNoteImg = vi.hoisted(() => vi.fn(async () => {}))
 vi.mock('../common/host', () => ({ host: { file: { deleteNoteImg } } }))
 
-import { RemovedPictures } from './removed-pictures'
+import { picturesOnClipboard, RemovedPictures } from './removed-pictures'
 
 const noteWith = (absolutePath: string) =>
   ({
@@ -20,13 +20,14 @@ const stateOf = (workspaceId: string, noteData: NoteData[], areNotesOpen = true)
 beforeEach(() => deleteNoteImg.mockClear())
 
 test.each([
-  ['only what no note shows is deleted', stateOf('A', notes), [['/note/gone.png', 'A']]],
+  ['only what no note shows and nobody can paste is deleted', stateOf('A', notes), [['/note/gone.png', 'A']]],
   ['all stay when another workspace is shown meanwhile', stateOf('B', []), []],
   ['all stay when the notes cannot be read any more', stateOf('A', [], false), []],
 ])('%s', async (_, later, deleted) => {
   const stores = stateOf('A', notes)
   const removed = new RemovedPictures(stores)
-  for (const name of ['gone', 'undone']) removed.add(`/note/${name}.png`)
+  picturesOnClipboard.add('/note/copied.png')
+  for (const name of ['gone', 'undone', 'copied']) removed.add(`/note/${name}.png`)
   Object.assign(stores, later)
   await removed.deleteUnused()
   expect(deleteNoteImg.mock.calls).toEqual(deleted)

@@ -6,6 +6,9 @@ interface Stores {
   workspaceStore: Pick<WorkspaceStore, 'curWorkspace'>
 }
 
+/** Pictures that the user has copied or cut. Their files are kept, because he may still paste them into another text. */
+export const picturesOnClipboard = new Set<string>()
+
 /** Pictures that were removed from a note. Undo can restore them, so their files are kept while the editor is open. */
 export class RemovedPictures {
   readonly #paths = new Set<string>()
@@ -29,7 +32,7 @@ export class RemovedPictures {
     const texts = [lastText ?? null, ...dataStore.noteData.map(({ content }) => content)]
     const isShown = (path: string) =>
       texts.some((text) => JSON.stringify(text).includes(JSON.stringify(path)))
-    const unused = [...this.#paths].filter((path) => !isShown(path))
+    const unused = [...this.#paths].filter((path) => !picturesOnClipboard.has(path) && !isShown(path))
     await Promise.all(unused.map((path) => host.file.deleteNoteImg(path, this.#workspaceId)))
   }
 }

@@ -22,12 +22,19 @@ import { TableMenu } from './tables/table-grips'
 
 let editor: Editor
 const copy = vi.fn(async (_path: string): Promise<string | undefined> => undefined)
+const onClipboard = vi.fn()
 afterEach(() => editor?.destroy())
 
 const edit = (...content: RichTextNode[]) => open('note', content)
 
 function open(mode: MarkdownMode, content: RichTextNode[]) {
-  const pictures = { store: async () => '', copy, addressOf: (path: string) => path, onRemove() {} }
+  const pictures = {
+    store: async () => '',
+    copy,
+    onClipboard,
+    addressOf: (path: string) => path,
+    onRemove() {},
+  }
   const extensions = buildExtensions({
     mode,
     pictures,
@@ -260,6 +267,8 @@ test('a picture of another text is copied once, and undo does not bring back the
   editor.commands.undo()
   editor.commands.redo()
   expect(path()).toBe('/note/own/a.png')
+  editor.view.serializeForClipboard(editor.state.doc.slice(0))
+  expect(onClipboard).toHaveBeenCalledWith('/note/own/a.png')
 })
 
 /** The data of a paste event, by MIME type. */

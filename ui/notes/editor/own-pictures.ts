@@ -1,10 +1,14 @@
 import { type Editor, Extension } from '@tiptap/core'
+import type { Slice } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
 import { storeMessage } from '../../common/texts'
 import { toast } from '../../kit'
 
 export interface OwnPicturesOptions {
   /** Copies a picture of another text. Returns the new path, or undefined when there is nothing to copy. */
   copy(path: string): Promise<string | undefined>
+  /** Called when the user copies or cuts a picture, which can then be pasted into another text. */
+  onClipboard(path: string): void
 }
 
 /**
@@ -13,8 +17,18 @@ export interface OwnPicturesOptions {
  */
 export const OwnPictures = Extension.create<OwnPicturesOptions, { known: Set<unknown> }>({
   name: 'ownPictures',
-  addOptions: () => ({ copy: async () => undefined }),
+  addOptions: () => ({ copy: async () => undefined, onClipboard() {} }),
   addStorage: () => ({ known: new Set() }),
+  addProseMirrorPlugins() {
+    const { onClipboard } = this.options
+    const transformCopied = (slice: Slice) => {
+      slice.content.descendants(({ attrs }) => {
+        if (typeof attrs.absolutePath === 'string') onClipboard(attrs.absolutePath)
+      })
+      return slice
+    }
+    return [new Plugin({ props: { transformCopied } })]
+  },
   onTransaction({ editor, transaction }) {
     if (!transaction.docChanged) return
     const { known } = this.storage

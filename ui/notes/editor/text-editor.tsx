@@ -9,7 +9,7 @@ import { type Stores, useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { openDocument } from '../open-document'
 import { copyPicture, storePicture } from '../pictures'
-import { RemovedPictures } from '../removed-pictures'
+import { picturesOnClipboard, RemovedPictures } from '../removed-pictures'
 import type { EditedText } from './edited-text'
 import { buildExtensions } from './extensions'
 import { SlashCommands } from './menus/slash-commands'
@@ -94,6 +94,7 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
         const libraries = [...own, ...others].map((workspace) => workspace.path)
         return copyPicture(path, text.id, libraries)
       },
+      onClipboard: (path) => void picturesOnClipboard.add(path),
       onRemove(path) {
         // The picture of another text belongs to that one, which may be a file that is not open.
         if (isOwn(path)) removed.add(path)
