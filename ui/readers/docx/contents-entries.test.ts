@@ -14,3 +14,10 @@ test.each([
   const parts = [...(document.querySelector('.docx-leader')?.parentElement?.children ?? [])]
   expect(parts.map(({ textContent }) => textContent).filter(Boolean)).toEqual([title, ' ', '9'])
 })
+
+test('a number behind a colon belongs to a form and stays beside it', () => {
+  const line = `<p><span>Age:${TAB}${TAB}34</span></p>`
+  document.body.innerHTML = line
+  alignContentsEntries(document.body)
+  expect(document.body.innerHTML).toBe(line)
+})
