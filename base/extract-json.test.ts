@@ -7,6 +7,8 @@ test.each([
   ['Here:\n```JSON\n{"a":1}\n``` Done {}', { a: 1 }],
   ['Sure {"a":1} there', { a: 1 }],
   ['```\nnot json\n``` but {"a":1}', { a: 1 }],
+  ['<think>{"a":0}</think>{"a":1}', { a: 1 }],
+  ['Is it {a}?\n</think>\n{"a":1}', { a: 1 }],
   ['no', null],
   [' ', null],
 ])('the JSON in %j is found', (reply, value) => {

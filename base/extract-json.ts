@@ -1,3 +1,4 @@
+import { splitThinking } from './thinking'
 import { isRecord } from './values'
 
 /** Returns the JSON value in a model's reply, which can be in a code fence or between sentences, or null. */
@@ -8,7 +9,7 @@ export const extractObjectFromText = (reply: string): Record<string, unknown> | 
   findJson(reply).find(isRecord)
 
 function findJson(reply: string): unknown[] {
-  const text = reply.trim()
+  const text = (splitThinking(reply).answer ?? '').trim()
   const fenced = /```(?:json)?\s*([\s\S]*?)```/i.exec(text)?.[1]
   return [text, fenced, between(text, '[', ']'), between(text, '{', '}')]
     .map((candidate) => (candidate ? parseJsonOrUndefined(candidate) : undefined))

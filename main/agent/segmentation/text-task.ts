@@ -1,3 +1,4 @@
+import { splitThinking } from '../../../base/thinking'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import type { AppWindow } from '../../platform'
 import { agentRunner, bindSignalSession, unbindSignalSession } from '../runner'
@@ -33,7 +34,10 @@ export async function runAgentTextTask({ prompt, onDelta, ...options }: AgentTex
       systemPrompt: prompt.system,
       isTemporary: true,
     })
-    return { text: message.content.trim(), structuredOutput: message.structuredOutput }
+    return {
+      text: (splitThinking(message.content).answer ?? '').trim(),
+      structuredOutput: message.structuredOutput,
+    }
   } finally {
     stopListening()
     unbindSignalSession(signalId, session.id)

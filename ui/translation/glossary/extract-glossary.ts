@@ -1,7 +1,6 @@
 // Lets an AI service pick the terms of a document for its glossary.
 import { restoreError } from '../../../base/errors/coded-error'
 import { extractJSONFromText } from '../../../base/extract-json'
-import { splitThinking } from '../../../base/thinking'
 import { isRecord } from '../../../base/values'
 import type { RetrievalFile } from '../../../bridge/ai'
 import type { Sivu } from '../../common/host'
@@ -77,7 +76,7 @@ async function askForTerms(
     messages: [{ role: 'user', content: buildPrompt(choice, excerpt) }],
   })
   if (!reply.success) throw restoreError(reply.error, 'chatFailed')
-  const value = extractJSONFromText(splitThinking(reply.data?.text ?? '').answer ?? '')
+  const value = extractJSONFromText(reply.data?.text ?? '')
   const list = isRecord(value) ? value.data : value
   const entries = normalizeGlossaryEntries(Array.isArray(list) ? list : [])
   if (entries.length) return entries
