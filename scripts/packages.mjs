@@ -15,7 +15,7 @@ export function installPackages() {
   // npm would warn that the window's PDF engine wants a newer Node.js, although it only ever runs in the browser.
   if (!isInstalled()) {
     console.log('Installing packages with npm …')
-    execSync('npm ci --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })
+    execSync('npm ci --prefer-offline --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })
   }
   patchPackages()
   stamp('packages', mark())

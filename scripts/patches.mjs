@@ -154,12 +154,17 @@ function publishedEngine() {
 const isPublished = (source) =>
   !/^import /m.test(source) && patches.every(([published]) => source.includes(published))
 
+/** A lock file makes npm take the package from its cache, so that this works without a network. */
 function downloadEngine() {
-  const { dependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'))
+  const { optionalDependencies, ...engine } = packages['node_modules/pdfjs-host']
+  const project = { dependencies: { 'pdfjs-host': packages[''].dependencies['pdfjs-host'] } }
+  const lock = { lockfileVersion: 3, packages: { '': project, 'node_modules/pdfjs-host': engine } }
   const folder = mkdtempSync(join(tmpdir(), 'sivu-engine-'))
-  const options = '--prefix . --prefer-offline --omit=optional --ignore-scripts --loglevel=error'
   try {
-    execSync(`npm install ${options} pdfjs-host@${dependencies['pdfjs-host']}`, { cwd: folder })
+    writeFileSync(join(folder, 'package.json'), JSON.stringify(project))
+    writeFileSync(join(folder, 'package-lock.json'), JSON.stringify(lock))
+    execSync('npm ci --prefer-offline --ignore-scripts --loglevel=error', { cwd: folder })
     return readFileSync(join(folder, hostEngine), 'utf8')
   } finally {
     rmSync(folder, { recursive: true, force: true })
