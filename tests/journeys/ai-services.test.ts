@@ -54,6 +54,7 @@ test('a half-filled form keeps its key when Escape closes the settings, until th
 
   await openServices(page)
   await add.click()
+  await dialog.getByText('Unsaved changes from earlier are back: API Key').waitFor()
   expect(await key.inputValue()).toBe(KEY)
   await dialog.getByRole('button', { name: 'Back', exact: true }).click()
   await add.click()

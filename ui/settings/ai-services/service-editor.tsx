@@ -40,8 +40,8 @@ export function ServiceEditor({ service, services, isBusy, onSave, onBack, ...pr
   const addModelButton = useRef<HTMLButtonElement>(null)
   const key = service?.id ?? ''
   const [form, setForm] = useState(() => unsavedForms.get(key) ?? createServiceForm(service))
-  /** Named above the form. A changed key looks like the stored one, and would replace it unseen. */
-  const [restored, setRestored] = useState(() => (service ? changedFields(form, service) : []))
+  /** Named above the form. A key looks like any other, and would be stored unseen. */
+  const [restored, setRestored] = useState(() => changedFields(form, service))
   const [problem, setProblem] = useState<FormProblem>()
   const [areModelsFolded, setModelsFolded] = useState(false)
   /** Most services need nothing but a key. */

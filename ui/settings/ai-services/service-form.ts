@@ -48,8 +48,8 @@ const FIELD_LABELS: [keyof ServiceForm, TextPair][] = [
   ['models', ['sivu1124', '模型管理']],
 ]
 
-/** Returns the labels of the fields in which the form differs from the stored service. */
-export function changedFields(form: ServiceForm, service: AgentService): TextPair[] {
+/** Returns the labels of the fields in which the form differs from the stored service, or from the form of a new one. */
+export function changedFields(form: ServiceForm, service?: AgentService): TextPair[] {
   const stored = createServiceForm(service)
   return FIELD_LABELS.flatMap(([field, label]) => (isEqual(form[field], stored[field]) ? [] : [label]))
 }
