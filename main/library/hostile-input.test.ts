@@ -3,7 +3,13 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import type { DocumentPlace, NoteData, PanelState, WorkspaceRecord } from '../../bridge/records'
+import type {
+  DocumentPlace,
+  LibraryFileRecord,
+  NoteData,
+  PanelState,
+  WorkspaceRecord,
+} from '../../bridge/records'
 import { ask } from './testing/ask'
 import { temporaryLibrary, writeWorkspaces } from './testing/fixtures'
 
@@ -17,6 +23,7 @@ beforeEach(() => {
     'note/n/a.png',
     'wiki-data/w.json',
     'Wiki-Data/w.json',
+    '.replaced/time/w.json',
     'file.json',
     'root.pdf',
   ]
@@ -129,6 +136,7 @@ test.each<[string, () => Promise<unknown>, unknown?]>([
   ['an empty document', () => ask('file.updatePDFFile', new Uint8Array(), document.path)],
   ['the root as a translation', () => ask('file.deletePluginTranslate', { path: '/root.pdf' }, 'pdf')],
   ['the wikis as a translation', () => ask('file.deletePluginTranslate', { path: '/root.pdf' }, 'Wiki-Data')],
+  ['old versions as a translation', () => ask('file.deletePluginTranslate', { path: '/a.pdf' }, '.replaced')],
   ['a workspace without an id', () => ask('workspace.saveWorkspace', workspace({ workspaceId: '' }))],
   ['a workspace at a relative place', () => ask('workspace.saveWorkspace', workspace({ path: 'a' }))],
   ['a library renamed on disk', () => ask('workspace.renameFolder', place.library, 'b')],
@@ -164,6 +172,12 @@ test.each([
   const before = contents()
   expect(await ask('file.saveTrash', [], [{ path }])).toBe(false)
   expect(contents()).toEqual(before)
+})
+
+test('another document is no translation', async () => {
+  await ask('file.updateData', [{ fileId: 'a', path: '/pdf/a/a.pdf' } as LibraryFileRecord])
+  await expect(ask('file.deletePluginTranslate', { path: '/pdf/b.pdf' }, 'a')).rejects.toThrow()
+  expect(readdirSync(join(place.library, 'pdf/a'))).toContain('a.pdf')
 })
 
 test('a document behind a link out of the library is not read, and the error says so', async () => {

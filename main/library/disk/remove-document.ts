@@ -17,13 +17,7 @@ import {
 import { isKeptByLibrary } from '../lists/library-lists'
 import { documentsInTrash } from '../sync/merge/trash-places'
 import { isSideFileOf, placeKey, sideFileNames } from './document-places'
-import {
-  documentFolders,
-  type FileIndex,
-  getLibraryPath,
-  readFileIndexIn,
-  readLibraryFileIndex,
-} from './files'
+import { documentFolders, type FileIndex, getLibraryPath, readFileIndexIn } from './files'
 import { requireInLibrary } from './library-presence'
 
 /** Deletes the files of a document that has left the library and its trash; one that is still listed there is kept. */
@@ -97,11 +91,15 @@ async function removeRootSideFiles(library: string, document: string, isKept: Is
   }
 }
 
-/** Returns whether a folder in the library's root belongs to the library, so that no plugin may create or remove it. */
-export async function isLibraryFolder(name: string, workspaceId?: string): Promise<boolean> {
-  if ([...documentFolders, 'note', 'wiki-data', 'temporary-folder'].includes(placeKey(name))) return true
-  const listed = await listedPlaces(await readLibraryFileIndex(workspaceId))
-  return listed.has(placeKey(name))
+/**
+ * Returns whether a folder, given by its place in the library, may hold more than one translation: documents, notes or what
+ * the library keeps for itself. No plugin may create or remove it.
+ */
+export async function isLibraryFolder(library: string, folder: string): Promise<boolean> {
+  const key = placeKey(folder)
+  if (documentFolders.includes(key) || /^(note|temporary-folder)(\/|$)/.test(key)) return true
+  const isKept = await findKept(library, await readFileIndexIn(library))
+  return isKeptByLibrary(`${key}/`) || isKept(key)
 }
 
 /** Returns whether an import made this folder for this one document: `<class>/<id>/<id>.<ext>`, or a saved link. */

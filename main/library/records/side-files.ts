@@ -271,7 +271,8 @@ async function removeTranslation({ path, workspaceId }: DocumentPlace, translate
   const { dataDest, dirPath } = await resolveWorkspaceFilePath(path, workspaceId)
   const folder = entryOf(dirPath, translateId)
   if (!(await pathExists(folder))) return
-  const isTaken = dirPath === dataDest && (await isLibraryFolder(translateId, workspaceId))
-  if (isTaken || !(await stat(folder)).isDirectory()) throw new Error(`"${translateId}" is no translation`)
-  await removeInside(dataDest, relative(dataDest, folder))
+  const place = relative(dataDest, folder)
+  if ((await isLibraryFolder(dataDest, place)) || !(await stat(folder)).isDirectory())
+    throw new Error(`"${translateId}" is no translation`)
+  await removeInside(dataDest, place)
 }
