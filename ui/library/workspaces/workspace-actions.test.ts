@@ -43,6 +43,16 @@ test.each([true, false])(
   },
 )
 
+test.each([true, false])(
+  'the question before a deletion names other users only of a library that was added: %s',
+  async (isAdded) => {
+    const { actions, study } = await start()
+    await actions.remove({ ...study, isAdded })
+    const { text } = vi.mocked(confirm).mock.lastCall?.[0] ?? {}
+    expect(JSON.stringify(text).includes('Others who use it')).toBe(isAdded)
+  },
+)
+
 test('a new workspace is opened, and a notice names the workspace that already uses its folder', async () => {
   const draft = { name: 'Reading', path: '/home/reader', icon: '', describe: '' }
   const { actions, workspaceStore } = await start()
