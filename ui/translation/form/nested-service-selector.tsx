@@ -1,5 +1,5 @@
 // A menu of services, each with a submenu of its models.
-import { Combobox, InputBase, Menu } from '@mantine/core'
+import { Combobox, Input, InputBase, Menu } from '@mantine/core'
 import { Check, Languages, Settings } from 'lucide-react'
 import { useState } from 'react'
 import { BrandIcon } from '../../common/brand-icon'
@@ -61,7 +61,7 @@ export function NestedServiceSelector(props: NestedServiceSelectorProps) {
             rightSectionPointerEvents="none"
           >
             <span className={css.caption} {...titleWhenCut}>
-              {caption ?? placeholder}
+              {caption ?? <Input.Placeholder>{placeholder}</Input.Placeholder>}
             </span>
           </InputBase>
         </Menu.Target>
