@@ -7,6 +7,7 @@ const TAB = '<span class="docx-tab-stop"> </span>'
 test.each([
   ['in one run, as LibreOffice writes it', `<a href="#1"><span>Aim${TAB}9</span></a>`],
   ['in three runs', `<span>Aim</span><span>${TAB}</span><span>9</span>`],
+  ['with a link and a colon', `<a href="#1"><span>Aim:${TAB}9</span></a>`, 'Aim:'],
   ['with the number of the chapter before a tab', `<span>1${TAB}Aim${TAB}9</span>`, '1 Aim'],
 ])('an entry %s becomes a title, dots and a number', (_, entry, title = 'Aim') => {
   document.body.innerHTML = `<p>${entry}</p>`

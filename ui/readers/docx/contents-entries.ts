@@ -2,17 +2,18 @@
 // number where it is on paper, so that titles would wrap in a narrower reader.
 
 const PAGE_NUMBER = /^\s*(?:\d+|[ivxlcdm]+)\s*$/i
-/** A line of a form, such as "Age: 34", with a tab behind the colon. */
+/** A line of a form, such as "Age: 34", with a tab behind the colon. A heading can end like this too, but has a link. */
 const LABELLED_NUMBER = /[:：]\s*\d+\s*$/
 
 export function alignContentsEntries(wrapper: Element) {
   for (const paragraph of wrapper.querySelectorAll<HTMLElement>('p:has(.docx-tab-stop)')) {
     const tab = [...paragraph.querySelectorAll<HTMLElement>('.docx-tab-stop')].at(-1)
-    if (!tab || LABELLED_NUMBER.test(paragraph.textContent)) continue
-    if (!PAGE_NUMBER.test(rangeBehind(tab, paragraph).toString())) continue
+    if (!tab || !PAGE_NUMBER.test(rangeBehind(tab, paragraph).toString())) continue
+    const link = tab.closest('a')
+    if (!link && LABELLED_NUMBER.test(paragraph.textContent)) continue
     paragraph.classList.add('docx-contents-entry')
     // The tab may share its run with the title and the number. Extracting these splits the run.
-    const entry = tab.closest('a') ?? paragraph
+    const entry = link ?? paragraph
     const number = rangeBehind(tab, entry).extractContents()
     const title = wrapper.ownerDocument.createElement('span')
     title.className = 'docx-contents-title'
