@@ -131,7 +131,7 @@ test('a table that is filled beside a document is the same on the Notes page', a
   expect(await rows(page.getByRole('main'))).toEqual(['abc', 'def', 'ghi', ''])
 })
 
-test('lines typed without a pause keep their order, and each level of heading has its size', async () => {
+test('lines typed without a pause or pasted stay lines, and each level of heading has its size', async () => {
   const { page } = await startApp({ args: ['sivu://new?title=Fast&content=Start'] })
   await text(page).getByText('Start').click()
   await page.keyboard.press('End')
@@ -142,6 +142,13 @@ test('lines typed without a pause keep their order, and each level of heading ha
     .getByRole('heading')
     .evaluateAll((all) => all.map((one) => getComputedStyle(one).fontSize))
   expect(new Set(sizes).size).toBe(4)
+
+  await page.getByRole('navigation', { name: 'Notes' }).getByRole('button', { name: 'New Note' }).click()
+  await expect.poll(async () => (await text(page).innerText()).trim()).toBe('')
+  await text(page).click()
+  await page.evaluate(() => SIVU.copyToClipboard('One\nTwo'))
+  await page.keyboard.press('Control+v')
+  await expect.poll(() => text(page).innerText()).toContain('One\nTwo')
 })
 
 test('a click on a link only selects it, and a file that is no picture is refused as one', async () => {

@@ -106,7 +106,10 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
     removed
       .deleteUnused(editor?.state.doc)
       .catch((error) => console.error('The removed pictures of a text were not deleted:', error))
+    const styles = document.querySelector('style[data-tiptap-style]')
     editor?.destroy()
+    // The library removes its styles with this editor, although that of the next text uses them already.
+    if (styles && !styles.isConnected) document.head.append(styles)
   }
   return { editor, showText, commands, tableMenu, dispose }
 }
