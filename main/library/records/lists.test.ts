@@ -108,7 +108,7 @@ test('emptying the trash spares a document that was restored, and tells of one t
   expect(existsSync(place.sources)).toBe(true)
 })
 
-test('pictures of a note lie with the library, and leave it with the note', async () => {
+test('pictures of a note lie with the library, and leave it with the note, unless another one shows them', async () => {
   const picture = join(place.sources, 'a.png')
   writeFileSync(picture, 'first')
   const saved = await ask('file.saveNoteImg', picture, 'n')
@@ -121,6 +121,9 @@ test('pictures of a note lie with the library, and leave it with the note', asyn
   await ask('file.saveNoteImg', picture, 'other')
   await ask('file.updateNoteData', [{ noteId: 'other' } as NoteData], { noteId: 'n' })
   expect(readdirSync(join(place.library, 'note'))).toEqual(['other'])
+  const copy = { noteId: 'copy', content: { content: [{ attrs: { absolutePath: '/note/other/a.png' } }] } }
+  await ask('file.updateNoteData', [copy as NoteData], { noteId: 'other' })
+  expect(readdirSync(join(place.library, 'note/other'))).toEqual(['a.png'])
 })
 
 test('each learning wiki is a file; a damaged one hides no other', async () => {

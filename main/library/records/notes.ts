@@ -1,6 +1,7 @@
 // All notes lie in one list, and the pictures of each note in a folder of its own.
 import { copyFile, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import type { NoteData } from '../../../bridge/records'
 import {
   entryOf,
   type Handlers,
@@ -21,13 +22,17 @@ export const noteRequests = {
     const library = getLibraryPath()
     const pictures = removed && join(PICTURE_FOLDER, requireName(removed.noteId))
     await writeList('noteData.json', notes, undefined, base)
-    if (pictures) await removeInside(library, pictures)
+    if (pictures && !isNamedIn(notes, pictures)) await removeInside(library, pictures)
   },
   'file.saveNoteImg': savePicture,
   'file.deleteNoteImg': deletePicture,
 } satisfies Handlers
 
 const PICTURE_FOLDER = 'note'
+
+/** Until it is edited, a text that was copied by an earlier version shows the pictures of the note from which it came. */
+const isNamedIn = (notes: NoteData[], path: string) =>
+  notes.some((note) => JSON.stringify(note).includes(JSON.stringify(path).slice(1, -1)))
 
 const pictureFolder = (workspaceId?: string) => join(getLibraryPath(workspaceId), PICTURE_FOLDER)
 
