@@ -74,7 +74,7 @@ test('a transcript that is too long for one request is regrouped all the same', 
   const script = playInOrder(
     { status: 400, message: 'prompt is too long' },
     ...[{ text: '[0-79] One' }, structured([0, 79, 'One'])],
-    ...[{ text: '[80-120] Two' }, { status: 400, message: 'no tools' }],
+    ...[{ text: '<think>\n[80-120] A draft\n</think>\n[80-120] Two' }, { status: 400, message: 'no tools' }],
   )
   const result = await segment(range(121).map((index) => `${index} ${script}`))
   warn.mockRestore()

@@ -2,6 +2,7 @@
 import { CodedError } from '../../../base/errors/coded-error'
 import { normalizeMaxCharsPerLine } from '../../../base/subtitles/transcript'
 import type { TranscriptItem } from '../../../base/subtitles/types'
+import { splitThinking } from '../../../base/thinking'
 import { messageOf, textOf } from '../../../base/values'
 import type { TranscriptSegmentRequest, TranscriptSegmentResult } from '../../../bridge/ai'
 import { createUuid, getWorkspaceLibraryPath, notify } from '../../host'
@@ -94,9 +95,10 @@ async function planBatches(task: Task, units: TranscriptUnit[]): Promise<Segment
 
 async function segmentBatch(task: Task, batch: SegmentBatch, prefix: string, maxCharsPerLine: number) {
   const origin = { chatId: task.signalId, scene: SCENE, messageId: createUuid() } as const
-  const pushes = new AnswerPushes(({ message, fullMessage }) =>
-    notify(task.window, 'chat:progress', { ...origin, message, fullMessage: prefix + fullMessage }),
-  )
+  const pushes = new AnswerPushes(({ message, fullMessage }) => {
+    const { answer = '' } = splitThinking(fullMessage)
+    notify(task.window, 'chat:progress', { ...origin, message, fullMessage: prefix + answer })
+  })
   try {
     const { text: answer } = await runAgentTextTask({
       ...task,
