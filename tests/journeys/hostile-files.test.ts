@@ -19,6 +19,7 @@ import { makeRecording } from '../media/make-recording'
 import { fixturePdf, writeLibrary } from '../pdf-library'
 import { packProbe } from '../plugins/pack-probe'
 import { card, newFolder, openPluginPage } from '../plugins/plugin-page'
+import { storesOf } from '../window-stores'
 
 test('a program that is listed as a document is shown in its folder, and not started', async () => {
   const userData = mkdtempSync(join(inject('userDataFolders'), 'data-'))
@@ -141,12 +142,15 @@ test('a library that itself lies behind a link imports, saves and deletes docume
   const { page } = await startApp({ userData, dialogs: [[letter]] })
   await page.getByRole('button', { name: 'Import Document' }).click()
   await page.getByRole('heading', { name: 'Letter', level: 1 }).waitFor()
-  const isDeleted = await page.evaluate(async () => {
-    const documents = await SIVU.file.getData()
-    const document = documents.find(({ fileId }) => fileId === 'paper')
-    await SIVU.file.updateAnnotations([], document?.path ?? '', 'bench')
-    await SIVU.file.updateData(documents.filter((one) => one !== document))
-    return SIVU.file.saveTrash([], document && [document])
+  const stores = await storesOf(page)
+  const isDeleted = await stores.evaluate(async ({ dataStore }) => {
+    const paper = dataStore.getFileData('paper')
+    if (!paper) throw new Error('The library has no paper')
+    await SIVU.file.updateAnnotations([], paper.path, 'bench')
+    // The window saves its lists while it shows the letter, and would list the paper again if it didn't know.
+    const { fileId: id, name, classify } = paper
+    await dataStore.deleteFile([{ id, name, classify, cTime: 0, workspaceId: '', originalData: paper }])
+    return dataStore.removeCompletelyFile([...dataStore.trashData])
   })
   expect(isDeleted).toBe(true)
   expect(readdirSync(join(drive, 'Books/md'))).toHaveLength(1)
