@@ -18,7 +18,7 @@ test.each([
   ['For $20 you get one ($x$), or $2 + 3$, the $2$nd', ['$x$', '$2 + 3$', '$2$']],
   ['价格为$20，其中$\\beta$为折扣，设$2 + 3$为上限', ['$\\beta$', '$2 + 3$']],
   ['Tickets $3 each,\n20% off, families 10$ a day', []],
-  ['成人$3，家庭10$ 一天，$2 + x^3$', ['$2 + x^3$']],
+  ['成人$3，家庭\\*10$ 一天，$2 + x^3$', ['$2 + x^3$']],
   ['A plate of $3 \\times 4$cm', ['$3 \\times 4$']],
 ])('the formulas in %j are %j', (text, formulas) => {
   expect(text.match(FORMULA) ?? []).toEqual(formulas)

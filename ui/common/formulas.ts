@@ -2,10 +2,10 @@
  * Formulas are plain text between dollar signs; double signs give one its own line. Two prices in a sentence are no
  * formula: what begins right behind a sign must also end right before one, and no digit follows. Neither are a price and
  * a formula in a sentence: where several words begin with a number, no letter follows. Nor are "$3" and "10$" with words
- * between them. No formula holds a web address.
+ * between them, some of whose signs may be escaped. No formula holds a web address.
  */
 export const FORMULA =
-  /\$\$(?<displayed>[^$]+)\$\$|\$(?![^$]*:\/\/|\d[^$\\\s\u3000-\uffef]*[\s\u3000-\uffef][^$\\]*\$[A-Za-z\\]|(?=\d[^$\\]*\d\$)[^$]*?(?:\s[A-Za-z]{3}|[\u3000-\uffef]))(?<inline>[^$\s](?:[^$]*[^$\s])?|\s[^$]+\s)\$(?!\d)/g
+  /\$\$(?<displayed>[^$]+)\$\$|\$(?![^$]*:\/\/|\d[^$\\\s\u3000-\uffef]*[\s\u3000-\uffef][^$\\]*\$[A-Za-z\\]|(?=\d(?:[^$\\]|\\[*_~<])*\d\$)[^$]*?(?:\s[A-Za-z]{3}|[\u3000-\uffef]))(?<inline>[^$\s](?:[^$]*[^$\s])?|\s[^$]+\s)\$(?!\d)/g
 
 /** The formula that begins at `index`, with its signs. */
 export function formulaAt(text: string, index: number): string | undefined {
