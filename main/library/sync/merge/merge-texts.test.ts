@@ -59,6 +59,14 @@ const cases: [string, string, string, string, string, string[]?][] = [
   ['a list of which each has removed a part', '-a\n-b', '-a', '-b', '-a', ['-a', '-b']],
   ['cells of a table', 'a|b|\nc|d|', 'a1|b|\nc|d|', 'a|b2|\nc|d|\ne|f|', 'a1|b2|\nc|d|\ne|f|'],
   [
+    'a list below a changed and a new paragraph',
+    'a\n-b\n-c',
+    'a1 a\nd\n-b\n-c 1',
+    'a\n-b 2\n-c',
+    'a1 a\nd\n-b 2\n-c 1',
+  ],
+  ['a cell of a table with a new column', 'a|\nb|', 'a|1|\nb|2|', 'a|\nb3|', 'a|1|\nb3|2|'],
+  [
     'a table with a new column and a new row',
     'a|\nb|',
     'a|1|\nb|2|',
@@ -77,4 +85,18 @@ test.each(cases)('%s', (_, base, local, remote, expected, conflict) => {
   const versions = { base: parse(base), local: withIds(parse(local), 'here'), remote: parse(remote) }
   expect(print(mergeTexts(versions, choose))).toBe(expected)
   expect(conflicts).toEqual(conflict ?? [])
+})
+
+test('a heading gets its new level from one side and its new words from the other', () => {
+  const heading = (level: number, text: string) => ({
+    type: 'doc',
+    content: [{ type: 'heading', attrs: { level }, content: [{ type: 'text', text }] }],
+  })
+  const choose = (here: TextNode) => here
+  const [levelled, worded] = [heading(2, 'a'), heading(1, 'a b')]
+  for (const [local, remote] of [
+    [levelled, worded],
+    [worded, levelled],
+  ] as const)
+    expect(mergeTexts({ base: heading(1, 'a'), local, remote }, choose)).toEqual(heading(2, 'a b'))
 })

@@ -1,6 +1,6 @@
 // Merges a text of the rich-text editor that two people have changed. Its blocks, such as paragraphs, items of lists and
 // cells of tables, are merged one by one. Only of a block that both have changed one version gives way.
-import { isEqual, pickBy } from 'es-toolkit'
+import { isEqual, once, pickBy, uniqBy } from 'es-toolkit'
 import { listDifferences } from '../../../../base/list-differences'
 import { isRecord } from '../../../../base/values'
 import { mergeKeyed } from './merge-keyed'
@@ -52,27 +52,31 @@ export function mergeTexts(
     isSame: isSameNode,
     resolve(here, there, before) {
       if (before?.type === 'paragraph' && !before.content?.length) return [there, here] // Each has filled an empty line.
-      const isDivisible = before && CONTAINERS.includes(before.type) && haveSameShape(before, here, there)
+      // One side may have changed only the attributes, such as the level of a heading.
+      const isDivisible =
+        before?.type === here.type &&
+        here.type === there.type &&
+        (CONTAINERS.includes(here.type) ||
+          [here, there].some(({ content }) => areSameNodes(content, before.content)))
       return [
         isDivisible ? mergeTexts({ base: before, local: here, remote: there }, choose) : choose(here, there),
       ]
     },
   })
   // The editor refuses an empty list, and an item that doesn't begin with a paragraph.
-  if (content[0]?.type !== local.content?.[0]?.type) return choose(local, remote)
+  if (content[0]?.type !== local.content?.[0]?.type || hasUnequalRows(content)) return choose(local, remote)
   const { content: _, ...frame } = isEqual(attributesOf(local), attributesOf(base)) ? remote : local
   return { ...frame, content }
 }
 
 const blocksOf = ({ content = [] }: TextNode) => content
 
-/** Returns false for a table that has got or lost columns, because rows of different lengths would leave holes in it. */
-function haveSameShape(...versions: TextNode[]): boolean {
-  const lengths = versions.flatMap((node) =>
-    node.type === 'table' ? blocksOf(node).map((row) => blocksOf(row).length) : [],
-  )
-  return new Set(lengths).size <= 1 && versions.every(({ type }) => type === versions[0]?.type)
-}
+/** Tables get such holes when one side has added a column and the other one a row. */
+const hasUnequalRows = (blocks: TextNode[]) =>
+  uniqBy(
+    blocks.filter(({ type }) => type === 'tableRow'),
+    (row) => blocksOf(row).length,
+  ).length > 1
 
 const isSameNode = (one: TextNode, other: TextNode): boolean =>
   one.type === other.type &&
@@ -88,58 +92,87 @@ const areSameNodes = (some: TextNode[] = [], others: TextNode[] = []) =>
 const attributesOf = ({ attrs = {} }: TextNode) =>
   pickBy(attrs, (value, name) => value !== null && name !== 'id' && name !== 'data-toc-id')
 
+/** Comparing the words of two blocks takes some microseconds, and the host can do nothing else meanwhile. */
+const MAX_COMPARISONS = 10_000
+
 /**
  * Gives each block the index of its earlier version in `base` as its key. The key of a new block tells its place and its
  * words, because both sides may have received it from elsewhere.
  */
 function keyBlocks(base: TextNode, version: TextNode): Map<string, TextNode> {
   const keyed = new Map<string, TextNode>()
-  let index = 0 // The next block of `base`.
-  let removedCount = 0
-  let added: WordedBlock[] = []
-  const keyAdded = () => {
-    const start = index - removedCount
-    for (const [position, { block, words }] of added.entries()) {
-      // As many blocks as before are the same ones, rewritten. A text has only one title, which comes first.
-      const isRewritten = added.length === removedCount || block.type === 'titleHeading'
-      let key = isRewritten ? `${start + position}` : `after ${start}: ${words}`
-      while (keyed.has(key)) key += ' again'
-      keyed.set(key, block)
+  const keyPart = (
+    earlier: WordedBlock[],
+    present: WordedBlock[],
+    start: number,
+    comparisons: Comparison[],
+  ) => {
+    const [isSame, ...others] = comparisons
+    if (!isSame) {
+      for (const [position, { block, words }] of present.entries()) {
+        // As many blocks as before are the same ones, rewritten. A text has only one title, which comes first.
+        const isRewritten = present.length === earlier.length || block.type === 'titleHeading'
+        let key = isRewritten ? `${start + position}` : `after ${start}: ${words}`
+        while (keyed.has(key)) key += ' again'
+        keyed.set(key, block)
+      }
+      return
     }
-    removedCount = 0
-    added = []
+    let index = start // The next block of `base`.
+    let removed: WordedBlock[] = []
+    let added: WordedBlock[] = []
+    const keyChanged = () => {
+      const isQuick = removed.length * added.length <= MAX_COMPARISONS
+      keyPart(removed, added, index - removed.length, isQuick ? others : [])
+      removed = []
+      added = []
+    }
+    for (const part of listDifferences(earlier, present, isSame)) {
+      if (part.added) {
+        added.push(...part.value)
+        continue
+      }
+      if (part.removed) removed.push(...part.value)
+      else {
+        keyChanged()
+        for (const [offset, { block }] of part.value.entries()) keyed.set(`${index + offset}`, block)
+      }
+      index += part.count
+    }
+    keyChanged()
   }
-  for (const part of listDifferences(
-    blocksOf(base).map(toWorded),
-    blocksOf(version).map(toWorded),
-    isSameBlock,
-  )) {
-    if (part.added) {
-      added.push(...part.value)
-      continue
-    }
-    if (part.removed) removedCount += part.count
-    else {
-      keyAdded()
-      for (const [offset, { block }] of part.value.entries()) keyed.set(`${index + offset}`, block)
-    }
-    index += part.count
-  }
-  keyAdded()
+  keyPart(blocksOf(base).map(toWorded), blocksOf(version).map(toWorded), 0, [isSameBlock, haveSharedWords])
   return keyed
 }
+
+type Comparison = (one: WordedBlock, other: WordedBlock) => boolean
 
 interface WordedBlock {
   block: TextNode
   words: string
+  getVocabulary(): ReadonlySet<string>
 }
 
 const toWorded = (block: TextNode): WordedBlock => ({
   block,
   words: `${block.type} ${textIn(block) || JSON.stringify(attributesOf(block))}`,
+  getVocabulary: once(() => new Set(wordsIn(block))),
 })
 
 const textIn = (node: TextNode): string => node.text ?? blocksOf(node).map(textIn).join('')
 
+/** Chinese and Japanese have no spaces, so each of their characters counts as a word. */
+const WORDS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]|[\p{L}\p{N}]+/gu
+
+const wordsIn = (node: TextNode): string[] => node.text?.match(WORDS) ?? blocksOf(node).flatMap(wordsIn)
+
 const isSameBlock = (one: WordedBlock, other: WordedBlock) =>
   one.words === other.words || (Boolean(one.block.attrs?.id) && one.block.attrs?.id === other.block.attrs?.id)
+
+/** Returns whether one of the blocks has at least half of the words of the other. */
+function haveSharedWords(one: WordedBlock, other: WordedBlock): boolean {
+  if (one.block.type !== other.block.type) return false
+  const [some, others] = [one.getVocabulary(), other.getVocabulary()]
+  const sharedCount = [...some].filter((word) => others.has(word)).length
+  return sharedCount > 0 && sharedCount * 2 >= Math.min(some.size, others.size)
+}
