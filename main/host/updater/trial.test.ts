@@ -20,16 +20,17 @@ function tryVersion(startScript: string) {
   const trial = spawn(process.execPath, [hostProgramPath('try-version'), folder, ...oldVersion])
   let output = ''
   trial.stdout.on('data', (text) => (output += text))
-  return { folder, trial, ended: once(trial, 'close').then(() => output) }
+  return { folder, ended: once(trial, 'close').then(() => output) }
 }
 
 test('a start during the trial waits until the new version has its window', async () => {
-  const { folder, trial, ended } = tryVersion(`process.stdin.resume()
-    setTimeout(() => console.log('Sivu is ready'), 300)
-    setTimeout(() => process.exit(), 2000)`)
-  await once(trial.stdout, 'data')
+  const { folder, ended } = tryVersion(`import { existsSync } from 'node:fs'
+    while (!existsSync(import.meta.dirname + '/window')) await new Promise((resolve) => setTimeout(resolve, 10))
+    console.log('Sivu is ready')`)
   await vi.waitFor(() => expect(existsSync(join(folder, '../.trial'))).toBe(true))
-  await waitForTrial()
+  const waiting = waitForTrial()
+  writeFileSync(join(folder, 'scripts/window'), '')
+  await waiting
   expect(existsSync(join(folder, '.ready'))).toBe(true)
   await ended
 })
