@@ -51,6 +51,10 @@ export class SocketConnection implements Connection {
     // second is left.
     for (const event of ['beforeunload', 'pagehide'])
       globalThis.addEventListener?.(event, () => this.#beginUnload())
+    // A page that has requested nothing by then may only listen.
+    globalThis.addEventListener?.('load', () => {
+      if (this.#nextId === 1) setTimeout(() => this.#releasePushes())
+    })
   }
 
   requestAhead(names: readonly string[]) {
