@@ -9,7 +9,6 @@ export async function placeFile(path: string, make: (beside: string) => Promise<
   const beside = pathBeside(path, randomBytes(6).toString('hex'))
   try {
     await make(beside)
-    if (process.env.SLOW === '1') await new Promise((resolve) => setTimeout(resolve, 700))
     await rename(beside, path)
   } catch (error) {
     await rm(beside, { force: true })
