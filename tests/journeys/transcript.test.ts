@@ -83,7 +83,9 @@ test('a transcript is re-segmented; a cancel changes nothing, and a reset restor
   await button(page, 'Smart Re-segmentation').click()
   await button(page.getByRole('dialog'), 'Reset').click()
   await cues(page).filter({ hasText: 'settings then' }).waitFor()
-  expect([stored(app, 'transcriptInfo'), stored(app, 'translates')]).toEqual([transcript, translates])
+  await expect
+    .poll(() => [stored(app, 'transcriptInfo'), stored(app, 'translates')])
+    .toEqual([transcript, translates])
 })
 
 test('a cancelled translation changes no cue, and a quoted cue leads back to its time', async () => {
