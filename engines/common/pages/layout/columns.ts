@@ -1,5 +1,5 @@
 // Cuts a page into columns, in reading order. What stands across a gutter is read in its place between them.
-import { maxBy, partition, sumBy, uniq } from 'es-toolkit'
+import { orderBy, partition, sumBy, uniq } from 'es-toolkit'
 import { type Box, boxAround, centerY, heightOf, overlapY, widthOf } from '../box'
 import type { Segment } from '../model'
 import { shareOf } from '../statistics'
@@ -32,10 +32,12 @@ export const isSegment = (item: Item): item is Segment => 'glyphs' in item
 
 export function findColumns(items: Item[], bodySize: number, area = boxAround(items)): Column[] {
   if (!items.length) return []
-  const sections = gutterCandidates(items, bodySize)
-    .flatMap((x) => sectionsAlong(x, items, bodySize))
-    .filter((section) => isColumnPair(section, bodySize))
-  const widest = maxBy(sections, ({ left, right }) => Math.min(weightOf(left), weightOf(right)))
+  const sections = gutterCandidates(items, bodySize).flatMap((x) => sectionsAlong(x, items, bodySize))
+  const widest = orderBy(
+    sections,
+    [({ left, right }) => Math.min(weightOf(left), weightOf(right))],
+    ['desc'],
+  ).find((section) => isColumnPair(section, bodySize))
   if (!widest) return [{ area, items }]
   const section = besideFigures(widest)
 
@@ -194,7 +196,7 @@ function isColumnPair({ left, right }: Section, bodySize: number): boolean {
         !isSegment(item) || (shareOf(item.glyphs, ({ font }) => font.isMath) < 0.15 && item.text.length > 8),
     )
   // A line with a wide blank in it is no pair of columns, even if a short line stands below it.
-  const hasRows = sides.every((side) => findLines(side.filter(isSegment)).length > 1)
+  const hasRows = () => sides.every((side) => findLines(side.filter(isSegment)).length > 1)
   const isLastLine =
     isRunningText(left) &&
     right.some((item) => isSegment(item) && isProse(item)) &&
@@ -206,8 +208,8 @@ function isColumnPair({ left, right }: Section, bodySize: number): boolean {
   const hasFloat = sides.some((side) => !side.every(isSegment))
   return (
     sides.every(hasWords) &&
-    (hasRows || hasFloat || isLastLine || isCaptionBesideText) &&
-    changes <= Math.max(1, Math.min(left.length, right.length) / 3)
+    changes <= Math.max(1, Math.min(left.length, right.length) / 3) &&
+    (hasFloat || isLastLine || isCaptionBesideText || hasRows())
   )
 }
 
