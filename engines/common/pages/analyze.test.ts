@@ -363,6 +363,11 @@ test('the key of the colours beside a chart belongs to it, with its labels', asy
   ])
 })
 
+test('the round corners of a frame are no text', async () => {
+  const corners = textAt(60, 190, 'a', 'Corners') + textAt(400, 190, 'b', 'Corners')
+  expect(await blocksOf(corners + textAt(72, 200, prose(3)))).toEqual([`paragraph: ${prose(3).join(' ')}`])
+})
+
 test('boxes that arrows join are a figure with their labels', async () => {
   const boxes = [80, 260, 440].map(
     (x, at) => panelAt(x, 240, x + 80, 30) + textAt(x + 20, 258, `Whale ${at}`),

@@ -15,6 +15,8 @@ export const DESCENT_EM = 0.22
 
 const MAX_SLANT_DEGREES = 5
 const BLANK = /^\s+$/
+/** LaTeX draws the round corners of frames with these fonts. */
+const CIRCLE_FONT = /^(?:[A-Z]{6}\+)?L?CIRCLEW?10?$/i
 /** Treats vertical writing as a line that runs downwards, with its glyphs centred on it. */
 const VERTICAL_TO_LINE: Matrix = [0, -1, 1, 0, DESCENT_EM - 0.5, 0]
 
@@ -25,7 +27,10 @@ export async function readPageContent(page: PDFPageProxy): Promise<PageContent> 
   const textRotation = mostCommon(drawn, (glyph) => normalizeDegrees(Math.round(angleOf(glyph) / 90) * 90))
   const frame = frameOf(page, textRotation ?? page.rotate)
   const isScan = shareOf(drawn, ({ run }) => run.isInvisible) > 0.5
-  const shown = drawn.filter((glyph) => (isScan || !glyph.run.isInvisible) && !isClipped(glyph))
+  const shown = drawn.filter(
+    (glyph) =>
+      (isScan || !glyph.run.isInvisible) && !isClipped(glyph) && !CIRCLE_FONT.test(glyph.run.fontName),
+  )
   return {
     index: page.pageNumber - 1,
     frame,

@@ -11,6 +11,7 @@ const FONTS = {
   Caps: 'Times-SmallCaps',
   Symbol: 'Symbol',
   Kana: 'Times-Roman',
+  Corners: 'LCIRCLE10',
 }
 const KANA_MAP = `begincmap 1 begincodespacerange <00> <ff> endcodespacerange
 1 beginbfrange <61> <7a> <304b> endbfrange endcmap`
