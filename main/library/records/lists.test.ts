@@ -121,9 +121,11 @@ test('pictures of a note lie with the library, and leave it with the note, unles
   await ask('file.saveNoteImg', picture, 'other')
   await ask('file.updateNoteData', [{ noteId: 'other' } as NoteData], { noteId: 'n' })
   expect(readdirSync(join(place.library, 'note'))).toEqual(['other'])
-  const copy = { noteId: 'copy', content: { content: [{ attrs: { absolutePath: '/note/other/a.png' } }] } }
-  await ask('file.updateNoteData', [copy as NoteData], { noteId: 'other' })
-  expect(readdirSync(join(place.library, 'note/other'))).toEqual(['a.png'])
+  for (const absolutePath of ['/note/other/a.png', '\\note\\other\\a.png']) {
+    const copy = { noteId: 'copy', content: { content: [{ attrs: { absolutePath } }] } }
+    await ask('file.updateNoteData', [copy as NoteData], { noteId: 'other' })
+    expect(readdirSync(join(place.library, 'note/other'))).toEqual(['a.png'])
+  }
 })
 
 test('each learning wiki is a file; a damaged one hides no other', async () => {

@@ -22,7 +22,7 @@ export const noteRequests = {
     const library = getLibraryPath()
     const pictures = removed && join(PICTURE_FOLDER, requireName(removed.noteId))
     await writeList('noteData.json', notes, undefined, base)
-    if (pictures && !isNamedIn(notes, pictures)) await removeInside(library, pictures)
+    if (pictures && !areShownIn(notes, removed.noteId)) await removeInside(library, pictures)
   },
   'file.saveNoteImg': savePicture,
   'file.deleteNoteImg': deletePicture,
@@ -31,8 +31,9 @@ export const noteRequests = {
 const PICTURE_FOLDER = 'note'
 
 /** Until it is edited, a text that was copied by an earlier version shows the pictures of the note from which it came. */
-const isNamedIn = (notes: NoteData[], path: string) =>
-  notes.some((note) => JSON.stringify(note).includes(JSON.stringify(path).slice(1, -1)))
+const areShownIn = (notes: NoteData[], noteId: string) =>
+  // Windows writes other separators, which JSON doubles.
+  notes.some((note) => JSON.stringify(note).replaceAll('\\\\', '/').includes(`/${PICTURE_FOLDER}/${noteId}/`))
 
 const pictureFolder = (workspaceId?: string) => join(getLibraryPath(workspaceId), PICTURE_FOLDER)
 
