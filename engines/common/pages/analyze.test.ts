@@ -368,6 +368,11 @@ test('the round corners of a frame are no text', async () => {
   expect(await blocksOf(corners + textAt(72, 200, prose(3)))).toEqual([`paragraph: ${prose(3).join(' ')}`])
 })
 
+test('icons in the text are no letters', async () => {
+  const [block = ''] = await blocksOf(textAt(62, 200, 'j', 'Icons') + textAt(72, 200, prose(3)))
+  expect(block).toMatch(/^paragraph: +the /)
+})
+
 test('boxes that arrows join are a figure with their labels', async () => {
   const boxes = [80, 260, 440].map(
     (x, at) => panelAt(x, 240, x + 80, 30) + textAt(x + 20, 258, `Whale ${at}`),

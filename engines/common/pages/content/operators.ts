@@ -17,8 +17,10 @@ const WHITE = '#ffffff'
 /** What pdf.js makes of pure black ink (CMYK). Other viewers show it as black, and would show this colour as grey. */
 const INK_BLACK = '#2c2e35'
 const INVISIBLE_TEXT_MODE = 3
-/** Icons and the slanted lines of LaTeX's diagrams are no unreadable signs in the text. */
+/** Fonts of icons, and of the slanted lines in LaTeX's diagrams. Their codes are those of unrelated letters. */
 const DRAWING_FONT = /awesome|icons|\bLINEW?10$/i
+/** A private character, which is left out of the text. */
+const DRAWING = '\ue000'
 const FILLS = [OPS.fill, OPS.eoFill]
 
 interface EngineFont {
@@ -56,12 +58,16 @@ export async function readOperators(page: PDFPageProxy): Promise<Operators> {
   const signFonts = new Map<string, ReadonlyMap<string, string>>()
   for (const [id, characters] of reader.characters) {
     const outlines = mapValues(characters, (fontChar) => outlineOf(page, id, fontChar))
-    if (!isSignFont(mapValues(outlines, (outline) => outline && inkOf(outline)))) continue
-    const isDrawing = DRAWING_FONT.test(fonts.get(id)?.name ?? '')
-    signFonts.set(
-      id,
-      mapValues(outlines, (outline, text) => (outline && !isDrawing ? signOf(text, outline) : text)),
-    )
+    if (DRAWING_FONT.test(fonts.get(id)?.name ?? ''))
+      signFonts.set(
+        id,
+        mapValues(characters, () => DRAWING),
+      )
+    else if (isSignFont(mapValues(outlines, (outline) => outline && inkOf(outline))))
+      signFonts.set(
+        id,
+        mapValues(outlines, (outline, text) => (outline ? signOf(text, outline) : text)),
+      )
   }
   return { runs: reader.runs, shapes: reader.shapes, signFonts }
 }

@@ -12,6 +12,7 @@ const FONTS = {
   Symbol: 'Symbol',
   Kana: 'Times-Roman',
   Corners: 'LCIRCLE10',
+  Icons: 'FontAwesome',
 }
 const KANA_MAP = `begincmap 1 begincodespacerange <00> <ff> endcodespacerange
 1 beginbfrange <61> <7a> <304b> endbfrange endcmap`
