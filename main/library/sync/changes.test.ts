@@ -73,25 +73,43 @@ test.each([
   },
 )
 
+const toText = (lines: string[]) => ({
+  type: 'doc',
+  content: lines.map((line) => ({ type: 'paragraph', content: [{ type: 'text', text: line }] })),
+})
+const textFiles = (updateTime: number, ...lines: string[]) => ({
+  'noteData.json': [{ noteId: 'n', updateTime, content: toText(lines) }],
+  'md/m/content.json': toText(lines),
+})
+
 test.each(RULES)('of one text, the paragraphs that each side has changed stay under "%s"', async (rule) => {
   const { a, b } = peers
-  const toText = (lines: string[]) => ({
-    type: 'doc',
-    content: lines.map((line) => ({ type: 'paragraph', content: [{ type: 'text', text: line }] })),
-  })
-  const filesOf = (updateTime: number, ...lines: string[]) => ({
-    'noteData.json': [{ noteId: 'n', updateTime, content: toText(lines) }],
-    'md/m/content.json': toText(lines),
-  })
-  await startEqual(filesOf(1, 'first', 'last'))
+  await startEqual(textFiles(1, 'first', 'last'))
   for (const time of [3, 6]) {
     const old = time === 3 ? '' : ' 3'
-    a.write(filesOf(time, `first ${time}`, `last${old}`))
-    b.write(filesOf(time + 1, `first${old}`, `last ${time}`))
+    a.write(textFiles(time, `first ${time}`, `last${old}`))
+    b.write(textFiles(time + 1, `first${old}`, `last ${time}`))
     await syncAround({ options: { conflictStrategy: rule } })
     const merged = toText([`first ${time}`, `last ${time}`])
     expect(a.list('noteData.json')).toMatchObject([{ content: merged }])
     expect(a.contents()['md/m/content.json']).toEqual(merged)
+  }
+})
+
+test.each([
+  ['push', 'newer'],
+  ['push', 'local'],
+  ['pull', 'remote'],
+] as const)('a text that a "%s" has merged under "%s" stays so', async (strategy, conflictStrategy) => {
+  const { a, b, remote } = peers
+  await startEqual(textFiles(1, 'first', 'last'))
+  a.write(textFiles(3, 'first 3', 'last'))
+  b.write(textFiles(4, 'first', 'last 4'))
+  await sync(b)
+  const target = strategy === 'push' ? remote : a
+  for (const _ of [1, 2]) {
+    await sync(a, { strategy, conflictStrategy })
+    expect(target.contents()).toMatchObject(textFiles(5, 'first 3', 'last 4'))
   }
 })
 

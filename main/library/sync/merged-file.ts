@@ -178,7 +178,7 @@ export class MergedFile {
     const stamps = { local: this.#localStamp, remote: this.folder.entries.get(this.name)?.stamp }
     await ledger.note(this.path, local.digests, remote.digests, isNeeded ? {} : stamps)
     if (!isNeeded) {
-      if (bytes) await texts.keep(this.path, bytes)
+      if (bytes && isSameDigests(local.digests, remote.digests)) await texts.keep(this.path, bytes)
       return remote.content
     }
     if (bytes && (isDamaged || losesChanges(remote.digests, base, sent.digests)))
@@ -186,7 +186,7 @@ export class MergedFile {
     const after = { local: local.digests, remote: sent.digests, localStamp: this.#localStamp }
     const sentBytes = toBytes(sent.content)
     await this.folder.upload(this.name, bodyOf(sentBytes), after)
-    await texts.keep(this.path, sentBytes)
+    if (isSameDigests(local.digests, sent.digests)) await texts.keep(this.path, sentBytes)
     return sent.content
   }
 

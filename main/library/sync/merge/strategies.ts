@@ -42,8 +42,11 @@ export const createStrategy = (rule: ConflictStrategy, contentName = ''): MergeS
     if (!isComplete) lost?.push(other)
     if (isEqual(merged, chosen)) return chosen
     // Windows that show a note look at its time to learn whether it has changed.
-    const isTimed = isRecord(merged) && typeof merged.updateTime === 'number'
-    return isTimed ? { ...merged, updateTime: Math.max(timeOf(local), timeOf(remote)) + 1 } : merged
+    if (!isRecord(merged) || typeof merged.updateTime !== 'number') return merged
+    // A sync in one direction leaves the other side unmerged, and the next one merges both again.
+    const isMergedAgain =
+      timeOf(other) > timeOf(chosen) && isEqual({ ...merged, updateTime: timeOf(other) }, other)
+    return isMergedAgain ? other : { ...merged, updateTime: Math.max(timeOf(local), timeOf(remote)) + 1 }
   },
 })
 
