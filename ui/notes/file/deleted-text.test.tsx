@@ -4,6 +4,7 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { type Stores, StoresProvider } from '../../common/inject'
 import { KitProvider } from '../../kit'
+import type { DataStore } from '../../library'
 import { navigateToReader } from '../../navigation'
 import { DeletedText } from './deleted-text'
 import type { OpenTextFile } from './open-text-file'
@@ -30,11 +31,15 @@ test('a text that is saved as a new document keeps its pictures', async () => {
     type: 'doc',
     content: [
       { type: 'titleHeading', content: [{ type: 'text', text: 'Trip' }] },
-      { type: 'imageUpload', attrs: { absolutePath } },
+      { type: 'blockquote', content: [{ type: 'imageUpload', attrs: { absolutePath } }] },
     ],
   })
+  const createFile: DataStore['createFile'] = async (_source, _folderId, options) => {
+    await options?.storeParts?.(created)
+    return created
+  }
   const stores = {
-    dataStore: { createFile: async () => created },
+    dataStore: { createFile },
     workspaceStore: { getFolder: () => undefined, curWorkspace: { path: '/library' } },
   }
   render(

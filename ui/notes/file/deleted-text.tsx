@@ -11,7 +11,7 @@ import type { LibraryFileRecord } from '../../common/types'
 import { copyText, toast } from '../../kit'
 import { CONTENT_PART } from '../../library'
 import { navigateToReader } from '../../navigation'
-import type { RichTextDocument } from '../../rich-text'
+import type { RichTextDocument, RichTextNode } from '../../rich-text'
 import { copyPicture } from '../pictures'
 import type { OpenTextFile } from './open-text-file'
 import { resolveWorkspaceRichTextExportFormat } from './text-content'
@@ -41,8 +41,10 @@ export function DeletedText({ file, text }: DeletedTextProps) {
       const bytes = new TextEncoder().encode(await writeText(text.document, format))
       const source = await host.file.saveTempFile(bytes, `${file.fileId}.${format}`)
       const folder = workspaceStore.getFolder(file.folderId ?? '') // It may have been deleted too.
-      const created = await dataStore.createFile(source, folder?.folderId, { fileName: file.name })
-      if (created) await storeEdited(text.document, created, workspaceStore.curWorkspace?.path ?? '')
+      const created = await dataStore.createFile(source, folder?.folderId, {
+        fileName: file.name,
+        storeParts: (created) => storeEdited(text.document, created, workspaceStore.curWorkspace?.path ?? ''),
+      })
       closeTab()
       if (created) await navigateToReader(created)
     } catch (error) {
@@ -75,14 +77,18 @@ export function DeletedText({ file, text }: DeletedTextProps) {
 
 /** Stores the text as it was edited beside its new file, which can't hold its pictures. The new document gets copies of them. */
 async function storeEdited(
-  { content, ...document }: RichTextDocument,
+  document: RichTextDocument,
   { fileId, path, workspaceId }: LibraryFileRecord,
   library: string,
 ) {
-  const blocks = content.map(async (block) => {
-    const absolutePath = await copyPicture(textOf(block.attrs?.absolutePath), fileId, [library])
-    return absolutePath ? { ...block, attrs: { ...block.attrs, absolutePath } } : block
-  })
-  const contents = { ...document, content: await Promise.all(blocks) }
+  const withOwnPictures = async (node: RichTextNode): Promise<RichTextNode> => {
+    const absolutePath = await copyPicture(textOf(node.attrs?.absolutePath), fileId, [library])
+    return {
+      ...node,
+      ...(absolutePath && { attrs: { ...node.attrs, absolutePath } }),
+      ...(node.content && { content: await Promise.all(node.content.map(withOwnPictures)) }),
+    }
+  }
+  const contents = await withOwnPictures(document)
   await host.file.saveFileData(path, { fileName: CONTENT_PART, contents }, workspaceId)
 }
