@@ -1,6 +1,14 @@
 // The window, synced lists and imported packages name the files that are written and deleted. Whatever they name, only
 // that one thing in its own library may change.
-import { mkdirSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import type {
@@ -10,6 +18,7 @@ import type {
   PanelState,
   WorkspaceRecord,
 } from '../../bridge/records'
+import { resolveUserDataPath } from '../host'
 import { ask } from './testing/ask'
 import { temporaryLibrary, writeWorkspaces } from './testing/fixtures'
 
@@ -194,6 +203,7 @@ test('what the library keeps for itself is no document behind a link either', as
     await expect(ask('file.updateTxt', path, 'text')).rejects.toThrow()
     await ask('file.saveTrash', [], [{ path }])
   }
+  expect(existsSync(resolveUserDataPath('erased-documents.jsonl'))).toBe(false) // It isn't tried again at each start.
   expect(readFileSync(join(place.library, 'file.json'), 'utf8')).toBe('[]')
   expect(readFileSync(join(place.library, 'wiki-data/w.json'), 'utf8')).toBe('[]')
 })

@@ -2,6 +2,7 @@
 // files that belong to this document alone are deleted.
 import { rm } from 'node:fs/promises'
 import { basename, dirname, join, parse, relative, sep } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
 import type { DocumentPlace } from '../../../bridge/records'
 import {
@@ -31,7 +32,7 @@ export async function removeDocument(
   // The document itself may be a link, which is deleted alone.
   const place = join(await requireInLibrary(library, dirname(file)), basename(file))
   const places = [document, place]
-  if (places.some(isKeptByLibrary)) throw new Error(`"${path}" is no document`)
+  if (places.some(isKeptByLibrary)) throw new CodedError('linkLeavesLibrary', { path })
   const index = await readFileIndexIn(library)
   const isKept = await findKept(library, index)
   if (places.some((one) => isKept(one) || isSideFileOf(one, isKept))) return
