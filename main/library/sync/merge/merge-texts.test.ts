@@ -100,3 +100,12 @@ test('a heading gets its new level from one side and its new words from the othe
   ] as const)
     expect(mergeTexts({ base: heading(1, 'a'), local, remote }, choose)).toEqual(heading(2, 'a b'))
 })
+
+test('of a picture that both sides have replaced, one version is chosen', () => {
+  const picture = (absolutePath: string) => ({
+    type: 'doc',
+    content: [{ type: 'imageUpload', attrs: { absolutePath } }],
+  })
+  const versions = { base: picture('a'), local: picture('b'), remote: picture('c') }
+  expect(mergeTexts(versions, (_, there) => there)).toEqual(picture('c'))
+})

@@ -52,12 +52,13 @@ export function mergeTexts(
     isSame: isSameNode,
     resolve(here, there, before) {
       if (before?.type === 'paragraph' && !before.content?.length) return [there, here] // Each has filled an empty line.
-      // One side may have changed only the attributes, such as the level of a heading.
+      // One side may have changed only the attributes, such as the level of a heading, and the other one only the words.
       const isDivisible =
         before?.type === here.type &&
         here.type === there.type &&
         (CONTAINERS.includes(here.type) ||
-          [here, there].some(({ content }) => areSameNodes(content, before.content)))
+          ([here, there].some(({ content }) => areSameNodes(content, before.content)) &&
+            [here, there].some((node) => isEqual(attributesOf(node), attributesOf(before)))))
       return [
         isDivisible ? mergeTexts({ base: before, local: here, remote: there }, choose) : choose(here, there),
       ]
