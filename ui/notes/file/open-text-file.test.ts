@@ -100,6 +100,18 @@ test('text that replaces what was stored elsewhere meanwhile names the version o
   ])
 })
 
+test('the first save names the text of the file, since somebody else may store the file first, too', async () => {
+  const { host, open } = await setUp()
+  const save = vi.spyOn(host.file, 'saveFileData')
+  const text = await open()
+  const { document } = text
+  type(text, 'Typed')
+  await text.save()
+  expect(save.mock.calls.map(([, part]) => part)).toEqual([
+    { fileName: 'content', contents: titled('Typed'), base: document },
+  ])
+})
+
 test('a text that a sync has changed is shown, and without a change the editor stays', async () => {
   const { session, open, store } = await setUp()
   const text = await open()

@@ -99,6 +99,8 @@ export class OpenTextFile {
             // While a file is being deleted, its edited document may go first.
             if (isReload && !content.isStored) return this.#document
             isStored = content.isStored
+            // Somebody else may open the file at this moment, and make the same document of it.
+            if (content.isFirst) this.#changedVersion = content.document
             return content.document
           } catch (error) {
             if (isReload && (await this.#checkDeleted().catch(() => false))) return this.#document

@@ -16,13 +16,13 @@ import { suffixOf, toFormat } from '../export/zip-names'
 
 /**
  * Throws when the file is missing, or when its edited document is damaged: the file's own text would hide the edits.
- * `isForEditing` is for the reader who changes the document and stores it.
+ * `isForEditing` is for the reader who changes the document and stores it. `isFirst` tells that nothing lay beside the file.
  */
 export async function readTextContent(
   host: Pick<Sivu, 'file'>,
   file: LibraryFileRecord,
   isForEditing = false,
-): Promise<{ document: RichTextDocument; isStored: boolean }> {
+): Promise<{ document: RichTextDocument; isStored: boolean; isFirst?: boolean }> {
   const { path, name, workspaceId } = file
   const parts = await host.file.readFileData(path, CONTENT_PART, workspaceId, isForEditing)
   const stored = parts[CONTENT_PART]
@@ -40,7 +40,7 @@ export async function readTextContent(
     name || undefined,
     resolveWorkspaceRichTextExportFormat(file),
   )
-  return { document, isStored: false }
+  return { document, isStored: false, isFirst: !stored }
 }
 
 /** Returns the text of the file itself, or undefined when the file is missing. */
