@@ -6,16 +6,15 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gunzip, gzip } from 'node:zlib'
 import { appLogger, ensureFolder, ifMissing, parseJson, replaceFile } from '../../host'
-import { contentNameOf } from './merge/layout'
 
-const FILES_WITH_TEXTS = ['noteData.json', 'content.json']
+const HOLDS_TEXTS = /^noteData\.json$|(^|[/.])content\.json$/
 
 export class AgreedTexts {
   constructor(private readonly folder: string) {}
 
   /** Returns undefined when there is no copy that can be used. The caller compares its parts with the ledger. */
   async read(path: string): Promise<unknown> {
-    if (!FILES_WITH_TEXTS.includes(contentNameOf(path))) return undefined
+    if (!HOLDS_TEXTS.test(path)) return undefined
     try {
       const packed = await readFile(this.#copyOf(path)).catch(ifMissing)
       return packed && (await parseJson(await promisify(gunzip)(packed)))
@@ -26,7 +25,7 @@ export class AgreedTexts {
   }
 
   async keep(path: string, content: Buffer) {
-    if (!FILES_WITH_TEXTS.includes(contentNameOf(path))) return
+    if (!HOLDS_TEXTS.test(path)) return
     await ensureFolder(this.folder)
     await replaceFile(this.#copyOf(path), await promisify(gzip)(content))
   }

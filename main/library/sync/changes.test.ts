@@ -80,6 +80,7 @@ const toText = (lines: string[]) => ({
 const textFiles = (updateTime: number, ...lines: string[]) => ({
   'noteData.json': [{ noteId: 'n', updateTime, content: toText(lines) }],
   'md/m/content.json': toText(lines),
+  'root.md.content.json': toText(lines),
 })
 
 test.each(RULES)('of one text, the paragraphs that each side has changed stay under "%s"', async (rule) => {
@@ -92,7 +93,7 @@ test.each(RULES)('of one text, the paragraphs that each side has changed stay un
     await syncAround({ options: { conflictStrategy: rule } })
     const merged = toText([`first ${time}`, `last ${time}`])
     expect(a.list('noteData.json')).toMatchObject([{ content: merged }])
-    expect(a.contents()['md/m/content.json']).toEqual(merged)
+    expect(a.contents()).toMatchObject({ 'md/m/content.json': merged, 'root.md.content.json': merged })
   }
 })
 
