@@ -66,6 +66,10 @@ const formula = math(
   `<m:sSubSup><m:e>${letter('x')}</m:e><m:sub>${letter('i')}</m:sub><m:sup>${letter('2')}</m:sup></m:sSubSup>`,
 )
 
+const footnote = (id: number, ...paragraphs: string[]) =>
+  `<w:footnote w:id="${id}">${paragraphs.join('')}</w:footnote>`
+const noteMark = (id: number) => run(`<w:footnoteReference w:id="${id}"/>`)
+
 const body = [
   contentsEntry('The measurement of slow light in a moving medium, and what follows from it', 3),
   savedEntry,
@@ -74,7 +78,7 @@ const body = [
   styled('Arabic', 'From the right'),
   styled('English', 'From the left'),
   ...['Aim', 'Method', 'Results'].map(chapter),
-  `<w:p>${chart}${text('Sightings.')}<w:r><w:footnoteReference w:id="2"/></w:r></w:p>`,
+  `<w:p>${chart}${text('Sightings.')}${[2, 3, 4].map(noteMark).join(text(','))}</w:p>`,
   WIDE_TABLE,
   arabicTable,
 ].join('')
@@ -91,7 +95,10 @@ const entries = docxEntries(
     'word/numbering.xml': `<w:numbering ${NAMESPACES}><w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0">
       <w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
       <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num></w:numbering>`,
-    'word/footnotes.xml': `<w:footnotes ${NAMESPACES}><w:footnote w:id="2"><w:p>${text('Where ')}${formula}</w:p></w:footnote></w:footnotes>`,
+    'word/footnotes.xml': `<w:footnotes ${NAMESPACES}>
+      ${footnote(2, `<w:p>${text('Where ')}${formula}</w:p>`)}
+      ${footnote(3, styled('Arabic', 'Arabic note'))}
+      ${footnote(4, styled('English', 'Quotes'), styled('Arabic', 'Arabic words'))}</w:footnotes>`,
   },
 )
 
@@ -113,6 +120,11 @@ test('contents, Arabic text, chart, footnote and wide tables of a Word file are 
   expect(await leftOf('12')).toBeGreaterThan((await leftOf('Outlook')) + 300)
   expect(await leftOf('From the right')).toBeGreaterThan((await leftOf('From the left')) + 300)
   expect(await leftOf('First')).toBeGreaterThan(await leftOf('Second'))
+
+  const sidesOfNumbers = drawn
+    .locator('li')
+    .evaluateAll((notes) => notes.map((one) => getComputedStyle(one).direction))
+  expect(await sidesOfNumbers).toEqual(['ltr', 'rtl', 'ltr'])
 
   const heightOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.height
   expect(await heightOf('The measurement of slow light')).toBe(await heightOf('Aim'))
