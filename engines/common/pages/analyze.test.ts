@@ -373,6 +373,10 @@ test('icons in the text are no letters', async () => {
   expect(block).toMatch(/^paragraph: +the /)
 })
 
+test('a font for text may have "icons" within its name', async () => {
+  expect(await blocksOf(textAt(72, 200, prose(3), 'Rubicon'))).toEqual([`paragraph: ${prose(3).join(' ')}`])
+})
+
 test('boxes that arrows join are a figure with their labels', async () => {
   const boxes = [80, 260, 440].map(
     (x, at) => panelAt(x, 240, x + 80, 30) + textAt(x + 20, 258, `Whale ${at}`),

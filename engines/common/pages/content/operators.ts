@@ -17,8 +17,11 @@ const WHITE = '#ffffff'
 /** What pdf.js makes of pure black ink (CMYK). Other viewers show it as black, and would show this colour as grey. */
 const INK_BLACK = '#2c2e35'
 const INVISIBLE_TEXT_MODE = 3
-/** Fonts of icons, and of the slanted lines in LaTeX's diagrams. Their codes are those of unrelated letters. */
-const DRAWING_FONT = /awesome|icons|\bLINEW?10$/i
+/**
+ * Fonts of icons, and of the slanted lines in LaTeX's diagrams. Their codes are those of unrelated letters. Case matters:
+ * "RubiconSans" is a font for text.
+ */
+const DRAWING_FONT = /[Aa]wesome|[Ii]cons|ICONS|\b(?:LINEW?|linew?)10$/
 /** A private character, which is left out of the text. */
 const DRAWING = '\ue000'
 const FILLS = [OPS.fill, OPS.eoFill]

@@ -13,6 +13,7 @@ const FONTS = {
   Kana: 'Times-Roman',
   Corners: 'LCIRCLE10',
   Icons: 'FontAwesome',
+  Rubicon: 'RubiconSans',
 }
 const KANA_MAP = `begincmap 1 begincodespacerange <00> <ff> endcodespacerange
 1 beginbfrange <61> <7a> <304b> endbfrange endcmap`
