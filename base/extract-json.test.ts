@@ -9,6 +9,7 @@ test.each([
   ['```\nnot json\n``` but {"a":1}', { a: 1 }],
   ['<think>{"a":0}</think>{"a":1}', { a: 1 }],
   ['Is it {a}?\n</think>\n{"a":1}', { a: 1 }],
+  ['{"a":"It ends here.</think>"}', { a: 'It ends here.</think>' }],
   ['no', null],
   [' ', null],
 ])('the JSON in %j is found', (reply, value) => {

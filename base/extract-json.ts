@@ -11,7 +11,7 @@ export const extractObjectFromText = (reply: string): Record<string, unknown> | 
 function findJson(reply: string): unknown[] {
   const text = (splitThinking(reply).answer ?? '').trim()
   const fenced = /```(?:json)?\s*([\s\S]*?)```/i.exec(text)?.[1]
-  return [text, fenced, between(text, '[', ']'), between(text, '{', '}')]
+  return [reply, text, fenced, between(text, '[', ']'), between(text, '{', '}')]
     .map((candidate) => (candidate ? parseJsonOrUndefined(candidate) : undefined))
     .filter((value) => value !== undefined)
 }
