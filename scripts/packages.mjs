@@ -15,7 +15,10 @@ export function installPackages() {
   // npm would warn that the window's PDF engine wants a newer Node.js, although it only ever runs in the browser.
   if (!isInstalled()) {
     console.log('Installing packages with npm …')
-    execSync('npm ci --prefer-offline --include=dev --loglevel=error', { cwd: root, stdio: 'inherit' })
+    // Without a network, npm takes the packages from its cache, but only after minutes of retries. It must ask all the
+    // same: an older list of versions in the cache lacks those that an update of the lock file needs.
+    const install = 'npm ci --include=dev --loglevel=error'
+    execSync(`${install} --fetch-retries=0 || ${install}`, { cwd: root, stdio: 'inherit' })
   }
   patchPackages()
   stamp('packages', mark())
