@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { range } from 'es-toolkit'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { analyzePages } from './analyze'
 import { inkOf, isSignFont } from './content/signs'
 import type { TextBlock } from './model'
@@ -371,6 +371,17 @@ test('the round corners of a frame are no text', async () => {
 test('icons in the text are no letters', async () => {
   const [block = ''] = await blocksOf(textAt(62, 200, 'j', 'Icons') + textAt(72, 200, prose(3)))
   expect(block).toMatch(/^paragraph: +the /)
+})
+
+test('a page of icons with a title needs no text recognition', async () => {
+  const content =
+    textAt(72, 100, 'Our services') + textAt(72, 200, Array(4).fill('j j j j j j j j j j'), 'Icons')
+  const path = await makePdf(join(folder, 'icons.pdf'), [content])
+  const document = await openPdf({ path, pdfjsFolder: dirname(require.resolve('pdfjs-host/package.json')) })
+  const recognize = vi.fn(async () => [])
+  for await (const _ of analyzePages(document, [0], { everyPage: false, recognize }));
+  await document.loadingTask.destroy()
+  expect(recognize).not.toHaveBeenCalled()
 })
 
 test('a font for text may have "icons" within its name', async () => {

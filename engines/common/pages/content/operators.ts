@@ -23,7 +23,7 @@ const INVISIBLE_TEXT_MODE = 3
  */
 const DRAWING_FONT = /[Aa]wesome|[Ii]cons|ICONS|\b(?:LINEW?|linew?)10$/
 /** A private character, which is left out of the text. */
-const DRAWING = '\ue000'
+export const DRAWING = '\ue000'
 const FILLS = [OPS.fill, OPS.eoFill]
 
 interface EngineFont {

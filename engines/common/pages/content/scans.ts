@@ -18,6 +18,7 @@ import type { Glyph, PageContent, Shape } from '../model'
 import type { PagePicture } from '../pdf-file'
 import { median, shareOf } from '../statistics'
 import { PLAIN_FONT } from './fonts'
+import { DRAWING } from './operators'
 import { ASCENT_EM, DESCENT_EM } from './page-content'
 
 export interface RecognizedLine {
@@ -42,7 +43,7 @@ const FULL_WIDTH = /[\u2e80-\ud7af\uff00-\uff60]/
 /** True for a page that shows something, but has no text of its own, or none that maps to characters. */
 export function needsRecognition({ glyphs, shapes, frame }: PageContent): boolean {
   if (!glyphs.length) return shapes.some(({ kind }) => kind !== 'rule')
-  if (shareOf(glyphs, ({ text }) => UNREADABLE.test(text)) > 0.5) return true
+  if (shareOf(glyphs, ({ text }) => text !== DRAWING && UNREADABLE.test(text)) > 0.5) return true
   // Archives stamp a line of real text on the edge of their scans.
   const isStamp = (glyph: Glyph) => glyph.bottom < frame.height * 0.06 || glyph.top > frame.height * 0.94
   const fillsPage = (shape: Shape) =>
