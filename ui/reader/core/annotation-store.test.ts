@@ -109,6 +109,27 @@ test('annotations that are sent while the file is read name the list that was ch
   expect(write.mock.calls.map(([, base]) => base?.map(({ id }) => id))).toEqual([['A'], undefined])
 })
 
+test('the host merges an annotation that was changed here and elsewhere: the next write names its earlier version', async () => {
+  disk.content = [annotation('A'), annotation('B')]
+  const opened = new AnnotationStore('doc', disk)
+  await opened.load()
+  const write = vi.spyOn(disk, 'write')
+  opened.apply([annotation('A', { text: 'ours' })])
+  disk.content = [annotation('A', { text: 'theirs' }), annotation('B', { text: 'theirs' })]
+  await opened.mergeFromDisk()
+  await opened.flush()
+  opened.remove(['B'])
+  await opened.flush()
+  const texts = (list: AnnotationRecord[] = []) => list.map(({ text }) => text)
+  expect(write.mock.calls.map(([list, base]) => [texts(list), texts(base)])).toEqual([
+    [
+      ['ours', 'theirs'],
+      ['', 'theirs'],
+    ],
+    [['ours'], []],
+  ])
+})
+
 test('a full disk is reported once, and gets the annotations when it has room again', async () => {
   const full = async () => Promise.reject(new Error('ENOSPC'))
   disk.writes.push(full, full, full)

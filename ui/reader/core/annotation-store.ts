@@ -42,6 +42,8 @@ export class AnnotationStore {
   #writing: { list: AnnotationRecord[]; done: Promise<void> } | undefined
   /** How many reads of the list on the disk are under way. */
   #readCount = 0
+  /** Whether the host has read changes of the same records, which it must merge with the next write. */
+  #hasConflicts = false
   #lastWrite = 0
   #isFailing = false
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -157,9 +159,10 @@ export class AnnotationStore {
       disk = await this.#read().finally(() => this.#readCount--)
     } while (this.#writing || stored !== this.#stored) // A write in the meantime makes what was read outdated.
     // A missing file does not mean that the annotations were deleted, so ours are kept.
-    const { merged, known } = disk
+    const { merged, known, hasConflicts } = disk
       ? mergeAnnotations({ disk, stored, own: this.list })
-      : { merged: this.list, known: [] }
+      : { merged: this.list, known: [], hasConflicts: false }
+    this.#hasConflicts = hasConflicts
     if (!hasSameRecords(merged, this.list)) this.#show(merged)
     this.#stored = hasSameRecords(known, this.list) ? this.list : known
     if (this.isUnsaved) this.#scheduleSave()
@@ -207,7 +210,8 @@ export class AnnotationStore {
 
   async #write(list: AnnotationRecord[]) {
     // The first write during a read tells the host what was changed. The host remembers it for those that follow.
-    const base = this.#readCount && !this.#writing ? this.#stored : undefined
+    const base = this.#hasConflicts || (this.#readCount && !this.#writing) ? this.#stored : undefined
+    this.#hasConflicts = false
     clearTimeout(this.#timer)
     this.#lastWrite = Date.now()
     try {

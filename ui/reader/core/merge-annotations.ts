@@ -13,8 +13,9 @@ interface Lists {
 }
 
 /**
- * Merges the lists by id. If a record was changed on both sides, the newer change wins. `known` is the list on the
- * disk. In both returned lists, unchanged records are the same objects as before.
+ * Merges the lists by id. `known` is the list on the disk. In both returned lists, unchanged records are the same objects
+ * as before. A record that was changed on both sides stays as it is here, and in `known` as it was before: the host merges
+ * its comments and other fields when the next write names `known` as the version that was changed.
  */
 export function mergeAnnotations({ disk, stored, own }: Lists) {
   const [before, ours] = [stored, own].map(byId) as [Index, Index]
@@ -29,10 +30,17 @@ export function mergeAnnotations({ disk, stored, own }: Lists) {
   const common = known.flatMap((their) => {
     const our = ours.get(their.id)
     if (!our) return isChanged(their) ? [their] : [] // The record was deleted here.
-    if (!isChanged(their)) return [our]
-    return [isChanged(our) && our.dateModified >= their.dateModified ? our : their]
+    return [isChanged(our) ? our : their]
   })
-  return { merged: [...added, ...common], known }
+  const conflicts = known.filter((their) => {
+    const our = ours.get(their.id)
+    return our && isChanged(our) && isChanged(their)
+  })
+  return {
+    merged: [...added, ...common],
+    known: known.flatMap((their) => (conflicts.includes(their) ? (before.get(their.id) ?? []) : their)),
+    hasConflicts: conflicts.length > 0,
+  }
 }
 
 type Index = Map<string, AnnotationRecord>
