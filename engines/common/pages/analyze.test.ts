@@ -384,8 +384,14 @@ test('a page of icons with a title needs no text recognition', async () => {
   expect(recognize).not.toHaveBeenCalled()
 })
 
-test('a font for text may have "icons" within its name', async () => {
-  expect(await blocksOf(textAt(72, 200, prose(3), 'Rubicon'))).toEqual([`paragraph: ${prose(3).join(' ')}`])
+test('icons with the codes of signs are these signs', async () => {
+  const icons = textAt(112, 224, '$+j', 'Icons')
+  const [block = ''] = await blocksOf(textAt(72, 200, [...prose(2), 'It costs']) + icons)
+  expect(block).toMatch(/It costs \$\+$/)
+})
+
+test.each(['Rubicon', 'Awesome'] as const)('%s is a font for text, in spite of its name', async (font) => {
+  expect(await blocksOf(textAt(72, 200, prose(3), font))).toEqual([`paragraph: ${prose(3).join(' ')}`])
 })
 
 test('boxes that arrows join are a figure with their labels', async () => {

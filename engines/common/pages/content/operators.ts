@@ -21,9 +21,11 @@ const INVISIBLE_TEXT_MODE = 3
  * Fonts of icons, and of the slanted lines in LaTeX's diagrams. Their codes are those of unrelated letters. Case matters:
  * "RubiconSans" is a font for text.
  */
-const DRAWING_FONT = /[Aa]wesome|[Ii]cons|ICONS|\b(?:LINEW?|linew?)10$/
+const DRAWING_FONT = /[Ff]ont.?[Aa]wesome|[Ii]cons|ICONS|\b(?:LINEW?|linew?)10$/
 /** A private character, which is left out of the text. */
 export const DRAWING = '\ue000'
+/** Web pages give icons the codes of the signs that they show: ticks, crosses, stars, arrows, currencies. */
+const SIGN = /^[\p{Sc}+×–←-⯿]$/u
 const FILLS = [OPS.fill, OPS.eoFill]
 
 interface EngineFont {
@@ -64,7 +66,7 @@ export async function readOperators(page: PDFPageProxy): Promise<Operators> {
     if (DRAWING_FONT.test(fonts.get(id)?.name ?? ''))
       signFonts.set(
         id,
-        mapValues(characters, () => DRAWING),
+        mapValues(characters, (_, text) => (SIGN.test(text) ? text : DRAWING)),
       )
     else if (isSignFont(mapValues(outlines, (outline) => outline && inkOf(outline))))
       signFonts.set(

@@ -14,6 +14,7 @@ const FONTS = {
   Corners: 'LCIRCLE10',
   Icons: 'FontAwesome',
   Rubicon: 'RubiconSans',
+  Awesome: 'AwesomeSerif',
 }
 const KANA_MAP = `begincmap 1 begincodespacerange <00> <ff> endcodespacerange
 1 beginbfrange <61> <7a> <304b> endbfrange endcmap`
