@@ -97,6 +97,15 @@ test.each(RULES)('of one text, the paragraphs that each side has changed stay un
   }
 })
 
+test('what both computers have written into a file that each has opened for the first time stays', async () => {
+  const { a, b } = peers
+  await startEqual({})
+  a.write({ 'md/m/content.json': toText(['first a', 'last']) })
+  b.write({ 'md/m/content.json': toText(['first', 'last b']) })
+  await syncAround()
+  expect(a.contents()).toMatchObject({ 'md/m/content.json': toText(['first a', 'last b']) })
+})
+
 test.each([
   ['push', 'newer'],
   ['push', 'local'],

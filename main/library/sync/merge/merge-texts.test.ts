@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeTexts, type TextNode } from './merge-texts'
+import { commonText, mergeTexts, type TextNode } from './merge-texts'
 
 /** Each line is a paragraph, a title with "#", or an item of a list with "-". A cell of the table ends with "|". */
 function parse(text: string): TextNode {
@@ -108,4 +108,16 @@ test('of a picture that both sides have replaced, one version is chosen', () => 
   })
   const versions = { base: picture('a'), local: picture('b'), remote: picture('c') }
   expect(mergeTexts(versions, (_, there) => there)).toEqual(picture('c'))
+})
+
+test.each([
+  ['unchanged on one side', 'a\nb', 'a 1\nb\nc', 'a 1\nb\nc'],
+  ['with more words in different paragraphs', '#a\nb 1\nc\n-d', '#a\nb\nc 2\n-d 2', '#a\nb 1\nc 2\n-d 2'],
+  ['with other words in the same paragraph', 'a\nb 1\nc', 'a\nb 2\nc', 'a\nb 2\nb 1\nc'],
+  ['with a new title on one side', '#a\nb', '#c\nb 1', '#c\nb 1'],
+])('a text without a known earlier version, %s', (_, here, there, expected) => {
+  const [local, remote] = [parse(here), withIds(parse(there), 'there')]
+  expect(print(mergeTexts({ base: commonText(local, remote), local, remote }, () => parse('?')))).toBe(
+    expected,
+  )
 })

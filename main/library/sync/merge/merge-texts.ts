@@ -70,6 +70,31 @@ export function mergeTexts(
   return { ...frame, content }
 }
 
+/**
+ * Returns the blocks that both versions have, for a text whose earlier version is not known. Of a block to which one side has
+ * only added words, it contains the shorter version.
+ */
+export const commonText = (local: TextNode, remote: TextNode): TextNode => {
+  const theirs = keyBlocks(local, remote)
+  const content = blocksOf(local).flatMap((here, index) => {
+    const there = theirs.get(`${index}`)
+    if (there?.type !== here.type) return []
+    if (CONTAINERS.includes(here.type)) return [commonText(here, there)]
+    const [shorter, longer] = textIn(here).length > textIn(there).length ? [there, here] : [here, there]
+    const isTitle = here.type === 'titleHeading' // A text has only one.
+    return isTitle || isSameNode(here, there) || hasWordsOf(longer, shorter) ? [shorter] : []
+  })
+  return { ...local, content }
+}
+
+/** Returns whether a block has all words of the other one in their order. */
+function hasWordsOf(block: TextNode, other: TextNode): boolean {
+  const words = wordsIn(other)
+  let found = 0
+  for (const word of wordsIn(block)) if (word === words[found]) found++
+  return words.length > 0 && found === words.length
+}
+
 const blocksOf = ({ content = [] }: TextNode) => content
 
 /** Tables get such holes when one side has added a column and the other one a row. */

@@ -6,7 +6,7 @@ import { changeTimeOf, TIME_FIELDS } from '../../records/change-time'
 import { digestOf, keyedRecords, MACHINE_FIELDS } from './digests'
 import { isPair } from './layout'
 import { mergeKeyed } from './merge-keyed'
-import { isText, mergeTexts } from './merge-texts'
+import { commonText, isText, mergeTexts } from './merge-texts'
 
 export interface MergeStrategy {
   /** Whether the server's order of a list and its values of settings are preferred. */
@@ -36,7 +36,8 @@ export const createStrategy = (rule: ConflictStrategy, contentName = ''): MergeS
     }
     const parts = partsOfRecords[contentName]
     const versions = { local, remote, base }
-    const merge = CUE_LISTS.includes(contentName) ? mergeCues : mergeText
+    const mergeWhole = rule === 'newer' ? mergeTextFile : mergeText
+    const merge = CUE_LISTS.includes(contentName) ? mergeCues : mergeWhole
     const merged = parts ? mergeRecords(versions, choose, parts, isRemote) : merge(versions, choose)
     const [chosen, other] = isRemote ? [remote, local] : [local, remote]
     if (!isComplete) lost?.push(other)
@@ -66,6 +67,15 @@ const mergeText: Merge = ({ local, remote, base }, choose) =>
   isText(local) && isText(remote) && isText(base)
     ? mergeTexts({ base, local, remote }, choose)
     : choose(local, remote)
+
+/**
+ * Each computer makes the text of a Markdown file when it first opens the file, so there may be no known common version. Such
+ * texts have no time either that would tell which one is newer.
+ */
+const mergeTextFile: Merge = ({ local, remote, base }, choose) => {
+  const isBaseMissing = isText(local) && isText(remote) && !isText(base)
+  return mergeText({ local, remote, base: isBaseMissing ? commonText(local, remote) : base }, choose)
+}
 
 /** The cues of a recording, and pairs of a translation's name and its cues. */
 const CUE_LISTS = ['transcriptInfo.json', 'translates.json']
