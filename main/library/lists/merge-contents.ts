@@ -6,7 +6,7 @@ import { inSlices } from '../../host'
 import { digestOf, keyedRecords, MACHINE_FIELDS } from '../sync/merge/digests'
 import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
 import { mergeOrder } from '../sync/merge/merge-keyed'
-import { createStrategy, type MergeStrategy } from '../sync/merge/strategies'
+import { createStrategy, type MergeStrategy, mergeTags } from '../sync/merge/strategies'
 
 /** Each version is parsed JSON, or undefined for a missing file. */
 export interface Versions {
@@ -89,7 +89,8 @@ function mergeFields(versions: Versions, strategy: MergeStrategy, lost: unknown[
   const merged = Object.keys({ ...own, ...disk }).flatMap((field) => {
     if (MACHINE_FIELDS.includes(field)) return [[field, own[field]]]
     const fields = { base: base[field], own: own[field], disk: disk[field] }
-    const value = mergeValues(fields, strategy, READING_FIELDS.includes(field) ? [] : lostFields)
+    const fieldStrategy = field === 'tags' ? { ...strategy, resolve: mergeTags } : strategy
+    const value = mergeValues(fields, fieldStrategy, READING_FIELDS.includes(field) ? [] : lostFields)
     return value === undefined ? [] : [[field, value]]
   })
   if (lostFields.length) lost.push(disk)

@@ -53,7 +53,7 @@ test('what two computers add, change and delete in one list is all kept, and del
       pdf('new-there'),
       pdf('here'),
       pdf('read-there', { readTime: 5 }),
-      pdf('both', { name: 'There', folderId: 'f' }),
+      pdf('both', { name: 'There', folderId: 'f', tags: ['there'] }),
       pdf('same'),
     ],
     new Date(1000), // Synchronised files keep the time of the computer that wrote them.
@@ -63,7 +63,7 @@ test('what two computers add, change and delete in one list is all kept, and del
   await ask('file.updateData', [pdf('new-here'), ...own])
   expect(stored('file.json')).toEqual([
     ...[pdf('new-there'), pdf('new-here')],
-    pdf('both', { name: 'There', folderId: 'f', tags: ['t'] }),
+    pdf('both', { name: 'There', folderId: 'f', tags: ['t', 'there'] }),
     pdf('same'),
   ])
   expect(changes).toEqual([place.library])

@@ -97,6 +97,15 @@ test.each(RULES)('of one text, the paragraphs that each side has changed stay un
   }
 })
 
+test.each(RULES)('a document keeps the tags that both computers have given it under "%s"', async (rule) => {
+  const { a, b } = peers
+  await startEqual({ 'file.json': [{ ...x, tags: [] }] })
+  a.changeRecord('file.json', 'fileId', { fileId: 'x', tags: ['a'] })
+  b.changeRecord('file.json', 'fileId', { fileId: 'x', tags: ['b'] })
+  await syncAround({ options: { conflictStrategy: rule } })
+  expect(a.list('file.json')).toEqual([{ ...x, tags: ['b', 'a'] }])
+})
+
 test('what both computers have written into a file that each has opened for the first time stays', async () => {
   const { a, b } = peers
   await startEqual({})

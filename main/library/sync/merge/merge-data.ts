@@ -3,7 +3,7 @@
 import { isRecord, listOf } from '../../../../base/values'
 import { type Digests, fieldPart, ORDER, type Version, WHOLE } from './digests'
 import type { Layout, ListLayout } from './layout'
-import { type MergeStrategy, union } from './strategies'
+import { type MergeStrategy, mergeTags, union } from './strategies'
 
 export interface Sides {
   local: Version
@@ -81,8 +81,9 @@ function mergeFields(key: string, keyField: string, sides: Sides, strategy: Merg
   if (!isInLedger || !isRecord(local) || !isRecord(remote)) return preferred
   const records = { local, remote }
   const fields = Object.keys({ ...local, ...remote }).flatMap((field) => {
-    const record =
-      records[winnerOf(fieldPart(key, field), sides) ?? (preferred === local ? 'local' : 'remote')]
+    const winner = winnerOf(fieldPart(key, field), sides)
+    if (!winner && field === 'tags') return [[field, mergeTags(local.tags, remote.tags)]]
+    const record = records[winner ?? (preferred === local ? 'local' : 'remote')]
     return Object.hasOwn(record, field) ? [[field, record[field]]] : []
   })
   return Object.fromEntries(fields)

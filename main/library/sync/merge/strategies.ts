@@ -98,6 +98,10 @@ const mergeUnion: Merge = ({ base, local, remote }) => {
   return differenceBy(union(here, there), removed, digestOf)
 }
 
+/** Returns the tags that either side has given to a document. Without a known `base`, a removed one may return. */
+export const mergeTags: MergeStrategy['resolve'] = (local, remote, base) =>
+  mergeUnion({ local, remote, base }, (here) => here)
+
 const mergeMessages: Merge = ({ base, local, remote }, choose) => {
   const byId = (messages: unknown) => new Map(keyedRecords(listOf(messages), 'messageId'))
   return mergeKeyed<unknown>(
