@@ -19,12 +19,14 @@ export function normalizeGlossaryEntries(input: unknown): GlossaryEntry[] {
   return [...entries.values()]
 }
 
-/** Adds entries to a glossary text and rewrites all of its lines. Notes and lines that hold no entry are dropped. */
-export const mergeGlossaryText = (text: string, entries: GlossaryEntry[]): string =>
-  glossaryEntriesToText([...normalizeGlossaryEntries(text), ...entries])
+/** Appends the entries that the text doesn't contain yet. The lines of the user stay as they were typed. */
+export function mergeGlossaryText(text: string, entries: GlossaryEntry[]): string {
+  const existing = new Set(normalizeGlossaryEntries(text).map(toLine))
+  const added = entries.map(toLine).filter((line) => !existing.has(line))
+  return [text.trimEnd(), ...added].filter(Boolean).join('\n')
+}
 
-const glossaryEntriesToText = (entries: GlossaryEntry[]) =>
-  entries.map(({ source, target }) => `${source} => ${target}`).join('\n')
+const toLine = ({ source, target }: GlossaryEntry) => `${source} => ${target}`
 
 function cellsOf(item: unknown): string[] {
   if (typeof item === 'string') return splitGlossaryLine(item).map(normalizeGlossaryCell).filter(Boolean)

@@ -22,8 +22,11 @@ test.each<[unknown, string[][]]>([
   expect(normalizeGlossaryEntries(input).map(Object.values)).toEqual(entries)
 })
 
-test('merging rewrites the lines and appends the new terms', () => {
-  expect(mergeGlossaryText('word\na -> b', [{ source: 'c', target: 'd', note: 'n' }])).toBe('a => b\nc => d')
+test('merging keeps what the user has typed and appends only new terms', () => {
+  const typed = 'Names stay in English\na -> b\nc|d|a note\n'
+  const entries = normalizeGlossaryEntries(['a => b', 'c => d', 'e => f'])
+  expect(mergeGlossaryText(typed, entries)).toBe('Names stay in English\na -> b\nc|d|a note\ne => f')
+  expect(mergeGlossaryText('', entries)).toBe('a => b\nc => d\ne => f')
 })
 
 function draftOver(read: () => Promise<unknown>, params = {}) {
