@@ -1680,4 +1680,9 @@ export const enLocale = {
   sivu5461: 'This request is larger than the service accepts.',
   sivu5462: 'The question was too large for the service with the picture “{{name}}” and was sent without it.',
   sivu5463: 'This library existed before you added it. Others who use it will lose it too.',
+  sivu5570: 'Converted',
+  sivu5571: 'Convert again?',
+  sivu5572:
+    'Selected files that are already converted: {{count}}. A new conversion replaces their Markdown, including your changes.',
+  sivu5573: 'This replaces the existing Markdown. The pages that you do not choose will be missing from it.',
 }

@@ -56,6 +56,8 @@ test('each paragraph of a converted paper is translated once, despite cut replie
   await pane(page).locator('.md-panel__page-break + *').first().click()
   await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('2')
 
+  const confirm = (title: string, action: string) =>
+    page.getByRole('dialog', { name: title }).getByRole('button', { name: action, exact: true }).click()
   let panel = await openTranslatePanel(page)
   await panel.getByRole('textbox', { name: /Terminology|Glossary/i }).fill('whale => 鲸')
   await panel.getByRole('button', { name: 'Translate', exact: true }).click()
@@ -80,7 +82,8 @@ test('each paragraph of a converted paper is translated once, despite cut replie
 
   await page.getByRole('tab', { name: 'paper' }).click()
   await openPane(page)
-  const [[title] = []] = await pairs(page)
+  const whole = await pairs(page)
+  const [[title] = []] = whole
   panel = await openTranslatePanel(page)
   await panel.getByRole('button', { name: /^Translation History/ }).click()
   await panel.getByRole('button', { name: 'Export' }).click()
@@ -98,6 +101,13 @@ test('each paragraph of a converted paper is translated once, despite cut replie
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(markdown)
 
   await convert(page, '2')
+  await confirm('Convert again?', 'Convert to Markdown')
   await expect.poll(async () => (await pairs(page))[0]?.[0] ?? title, ENGINE_WAIT).not.toBe(title)
   for (const [original, translation] of await pairs(page)) expect(translation).toBe(`译：${original}`)
+
+  const translated = await service.translated()
+  await convert(page)
+  await confirm('Convert again?', 'Convert to Markdown')
+  await expect.poll(() => pairs(page), ENGINE_WAIT).toEqual(whole)
+  expect(await service.translated()).toEqual(translated)
 }, 240_000)

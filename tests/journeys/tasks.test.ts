@@ -83,6 +83,17 @@ test('a library file and two dropped PDFs of one folder are converted, and each 
   await expect.poll(() => storedTasks(app).map(({ fileData }) => fileData.name)).toEqual(['paper', 'one.pdf'])
   await taskCard(page, 'paper').click()
   await expect.poll(() => page.url()).toContain('pdf-reader/paper')
+
+  const edited = join(outside, 'sivu_pdf_parse/one/full.md')
+  writeFileSync(edited, 'Corrected by hand')
+  const again = await openBatchDialog(page)
+  await again.getByText('to Markdown', { exact: true }).click()
+  await dropFiles(again.getByRole('region', { name: 'PDFs to Convert' }), dropped.slice(0, 1))
+  await again.getByRole('button', { name: 'Convert to Markdown' }).click()
+  const question = page.getByRole('dialog', { name: 'Convert again?' })
+  await question.getByText(/already converted: 1/).waitFor()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  expect(readFileSync(edited, 'utf8')).toBe('Corrected by hand')
 })
 
 test('declining a workspace switch keeps a translation running, and after a kill it is listed as cancelled', async () => {

@@ -73,6 +73,20 @@ test('a conversion during a translation does not assign results to other paragra
   ]).toEqual([undefined, 0, 0])
 })
 
+test('translating a part of a document keeps the translations of the rest for the next conversion', async () => {
+  const files = { [FLAT]: listOf('One', 'Two', 'Three') }
+  const { document, translations } = await open(files)
+  await translations.startTranslate(params)
+  files[FLAT] = listOf('Two')
+  await document.setFile(converted())
+  await translations.startTranslate(params)
+  files[FLAT] = listOf('One', 'Two', 'Three')
+  await document.setFile(converted())
+  expect([...translations.shown.values()].map(({ translatedText }) => translatedText)).toEqual([
+    ...['译One', '译Two', '译Three'],
+  ])
+})
+
 test('a translation stays readable when translating again fails', async () => {
   const { translations } = await open({ [FLAT]: listOf('One') }, (texts, request) =>
     request ? new Error('The service is down') : translated(texts),

@@ -92,8 +92,13 @@ export class ParsedTranslations {
     })
     const outcome = await this.run.start(params, async (job) => {
       await this.#store.read(place) // If the result could not be stored, fail before paying for it.
-      const records = toStoredRecords(items, await translateUnits(job, units, this.shown))
-      this.#setStored(await this.#store.change(place, (stored) => stored.set(params.translateId, records)))
+      const translations = await translateUnits(job, units, this.shown)
+      const { translateId } = params
+      this.#setStored(
+        await this.#store.change(place, (stored) =>
+          stored.set(translateId, toStoredRecords(items, translations, stored.get(translateId))),
+        ),
+      )
     })
     if (outcome !== 'done') return this.#fillFromStored()
     // A conversion during the run has replaced the items that the results were shown under.

@@ -3,8 +3,10 @@ import { FileType } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { type FileTaskState, isTaskActive } from '../../common/task-types'
-import { type TextPair, useText } from '../../common/texts'
+import { storeMessage, type TextPair, useText } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
+import { confirm } from '../../kit'
+import { hasParseResult } from '../../notes'
 import { hasPdfParsePlugin } from '../../plugins'
 import { MineruPanel, PanelButton } from '../../translation'
 import css from './modes.module.css'
@@ -19,7 +21,7 @@ const STAGES: Record<number, TextPair> = {
 /** Converts the document to Markdown. */
 export const ConvertControl = observer(({ file }: { file: LibraryFileRecord }) => {
   const t = useText()
-  const { pluginStore } = useStores()
+  const { dataStore, pluginStore } = useStores()
   const task = pluginStore.getFileTasksByFileId(file.fileId, 'toMd').find(isTaskActive)
   if (task) return <ConvertGauge task={task} />
   if (!hasPdfParsePlugin(pluginStore)) return null
@@ -28,7 +30,9 @@ export const ConvertControl = observer(({ file }: { file: LibraryFileRecord }) =
       {(close) => (
         <MineruPanel
           pagesCount={Number(file.pagesCount) || undefined}
-          startParse={(config) => {
+          startParse={async (config) => {
+            // The given record may be older than the last conversion.
+            if (hasParseResult(dataStore.getFileData(file.fileId)) && !(await confirmAgain())) return
             close()
             pluginStore.createBatchTask({ type: 'toMd', files: [file], config })
           }}
@@ -37,6 +41,13 @@ export const ConvertControl = observer(({ file }: { file: LibraryFileRecord }) =
     </PanelButton>
   )
 })
+
+const confirmAgain = () =>
+  confirm({
+    title: storeMessage('sivu5571', '再次转换？'),
+    text: storeMessage('sivu5573', '此操作将替换现有的 Markdown，未选择的页面将不再包含在内。'),
+    action: storeMessage('sivu535', '开始转 Markdown'),
+  })
 
 const ConvertGauge = observer(({ task: { progress, parseType = 0 } }: { task: FileTaskState }) => {
   const t = useText()

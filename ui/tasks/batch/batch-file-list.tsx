@@ -88,7 +88,7 @@ const FileRow = observer(function FileRow({ file, files }: { file: LibraryFileRe
     kindName(t, classify),
     folder && (folder.name || untitled),
     size && formatFileSize(size),
-    kind.repeated && files.hasResult(file) && t(...kind.repeated.mark),
+    files.hasResult(file) && t(...kind.repeated.mark),
     typeof pagesCount === 'number' && t('sivu532', '{{count}}页', { count: pagesCount }),
   ]
   return (

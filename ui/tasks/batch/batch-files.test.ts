@@ -3,6 +3,7 @@ import type { FolderRecord, LibraryFileRecord } from '../../common/types'
 import { fakeHost } from '../../dev/fake-host'
 import { TranscriptStates } from '../../library'
 import { BatchFiles } from './batch-files'
+import type { BatchType } from './batch-kinds'
 import { countedFolders, folderIdsOf } from './counted-folders'
 
 const folders = [
@@ -16,7 +17,13 @@ const documents = [
   { fileId: 'letter', name: 'letter', classify: 'document', folderId: 'optics' },
 ] as LibraryFileRecord[]
 
+const outsideResults = [
+  '/data/sivu_pdf_parse/a/full.md',
+  '/data/sivu_pdf_translate/a/de-x',
+  '/data/sivu_transcript/lecture/lecture.json',
+]
 const { host } = fakeHost({
+  'file.pathExist': (path) => outsideResults.includes(path),
   'file.readFileData': (path) => ({ transcriptInfo: path === '/corrected' ? [{ text: 'one' }] : [] }),
 })
 const translations: Record<string, object> = {
@@ -32,6 +39,7 @@ const setUp = (originFileData = documents) =>
       translatesStore: { read: async ({ path }) => new Map(Object.entries(translations[path] ?? {})) },
     },
     new TranscriptStates(host),
+    host,
   )
 const dropped = (name: string) => ({ name, size: 1, path: `/data/${name}` })
 const names = (files: LibraryFileRecord[]) => files.map(({ name }) => name)
@@ -73,6 +81,21 @@ test('recordings whose subtitles a transcription would replace are known and cou
   files.select(files.listed)
   expect(await files.findRepeated({})).toEqual({ count: 1, losesParts: false })
   expect(names(files.listed.filter((file) => files.hasResult(file)))).toEqual(['corrected'])
+})
+
+test('results that a task would overwrite are counted, also those beside dropped files', async () => {
+  const converted = { fileId: 'old', name: 'old', classify: 'pdf', parseData: { contentPath: '/list.json' } }
+  const files = setUp([...documents, converted as LibraryFileRecord])
+  const countIn = async (type: BatchType, config = {}) => {
+    files.setType(type)
+    files.addDropped(['a.pdf', 'b.pdf', 'lecture.mp3', 'talk.mp3'].map(dropped))
+    files.select(files.listed)
+    return (await files.findRepeated(config)).count
+  }
+  expect(await countIn('toMd')).toBe(2)
+  expect(await countIn('translate', { targetLang: 'de', translateId: 'de-x' })).toBe(1)
+  expect(await countIn('translate', { targetLang: 'fr', translateId: 'fr-x' })).toBe(0)
+  expect(await countIn('transcript')).toBe(1)
 })
 
 test.each([

@@ -1,10 +1,14 @@
 // The files that the batch dialog lists, and those that the user has chosen.
-import { uniqBy } from 'es-toolkit'
+import { partition, uniqBy } from 'es-toolkit'
 import { makeAutoObservable, observableRef } from 'mobx'
+import { isRecord } from '../../../base/values'
 import { removeFolder } from '../../common/folders'
+import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
 import type { Classify, LibraryFileRecord, OpenRecord } from '../../common/types'
 import type { DataStore, TranscriptStates, TranslatesStore, WorkspaceStore } from '../../library'
+import { kindOf } from '../kinds'
+import { outputPathOf } from '../kinds/task-files'
 import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
 import { TranslatedDocuments } from './translated-documents'
 
@@ -39,9 +43,10 @@ interface EarlierResults {
   has(file: LibraryFileRecord, config?: OpenRecord): boolean
   /** Whether the task would remove parts of the result and not make them anew. */
   losesParts?(file: LibraryFileRecord, config: OpenRecord): boolean
-  lookUp(files: LibraryFileRecord[]): Promise<void>
+  /** Missing if the records of the files tell it. */
+  lookUp?(files: LibraryFileRecord[]): Promise<void>
   /** For a row that is shown, which needs no new answer each time. */
-  lookUpShown(files: LibraryFileRecord[]): Promise<void>
+  lookUpShown?(files: LibraryFileRecord[]): Promise<void>
 }
 
 export class BatchFiles {
@@ -53,10 +58,12 @@ export class BatchFiles {
   selectedIds: ReadonlySet<string> = new Set()
 
   readonly #library: Library
-  readonly #earlierResults: Partial<Record<BatchType, EarlierResults>>
+  readonly #host: Sivu
+  readonly #earlierResults: Record<BatchType, EarlierResults>
 
-  constructor(library: Library, transcripts: TranscriptStates) {
+  constructor(library: Library, transcripts: TranscriptStates, host: Sivu) {
     this.#library = library
+    this.#host = host
     const translated = new TranslatedDocuments(library.translatesStore)
     this.#earlierResults = {
       translate: {
@@ -65,6 +72,7 @@ export class BatchFiles {
         lookUp: (files) => translated.check(files),
         lookUpShown: (files) => translated.check(files),
       },
+      toMd: { has: ({ parseData }) => isRecord(parseData) && Boolean(parseData.contentPath) },
       transcript: {
         has: ({ fileId }) => transcripts.statusOf(fileId) === 'ready',
         lookUp: (files) => transcripts.check(files),
@@ -100,22 +108,29 @@ export class BatchFiles {
 
   /** Whether the file has a result of such work already, as far as that has been looked up. */
   hasResult(file: LibraryFileRecord): boolean {
-    return Boolean(this.#earlierResults[this.type]?.has(file))
+    return this.#earlierResults[this.type].has(file)
   }
 
-  /** Looks up a listed file. The result of a file outside the library is stored beside it and replaces nothing. */
+  /** Looks up a listed file. The results of a file outside the library are looked up only before work begins. */
   async lookUpResult(file: LibraryFileRecord) {
-    if (!this.outsideFiles.includes(file)) await this.#earlierResults[this.type]?.lookUpShown([file])
+    if (!this.outsideFiles.includes(file)) await this.#earlierResults[this.type].lookUpShown?.([file])
   }
 
   /** Returns what a task with this config would do again for the selected files. */
   async findRepeated(config: OpenRecord): Promise<RepeatedWork> {
     const results = this.#earlierResults[this.type]
-    const files = this.selected.filter((file) => !this.outsideFiles.includes(file))
-    await results?.lookUp(files)
-    const repeated = files.filter((file) => results?.has(file, config))
-    const losesParts = repeated.some((file) => results?.losesParts?.(file, config))
-    return { count: repeated.length, losesParts }
+    const [outside, listed] = partition(this.selected, (file) => this.outsideFiles.includes(file))
+    await results.lookUp?.(listed)
+    const repeated = listed.filter((file) => results.has(file, config))
+    const losesParts = repeated.some((file) => results.losesParts?.(file, config))
+    const haveResults = await Promise.all(outside.map((file) => this.#hasResultBeside(file, config)))
+    return { count: repeated.length + haveResults.filter(Boolean).length, losesParts }
+  }
+
+  /** Whether the task would overwrite the result of an earlier one beside a file outside the library. */
+  #hasResultBeside(file: LibraryFileRecord, config: OpenRecord): Promise<boolean> {
+    const folder = outputPathOf(this.#host, file, kindOf({ taskType: this.type }).outputFolder)
+    return this.#host.file.pathExist(this.#host.getLocalPath([folder, this.kind.resultName(file, config)]))
   }
 
   setType(type: BatchType) {

@@ -1,7 +1,9 @@
 // The kinds of work that the batch dialog starts. A new kind is a row here and a form that is passed to the dialog.
+import { textOf } from '../../../base/values'
 import type { TaskType } from '../../common/task-types'
 import type { TextPair } from '../../common/texts'
-import type { Classify } from '../../common/types'
+import type { Classify, LibraryFileRecord, OpenRecord } from '../../common/types'
+import { outputNameOf } from '../kinds/transcript/output-name'
 
 export interface BatchKind {
   label: TextPair
@@ -11,8 +13,10 @@ export interface BatchKind {
   /** The class of files that the work accepts. Other files are not listed, and refused when they are dropped. */
   reads: Classify
   refusal: TextPair
-  /** Set if a file may have a result already. The user is asked before the work is done again. */
-  repeated?: {
+  /** The name of the result that a task writes into the output folder of a file outside the library. */
+  resultName(file: LibraryFileRecord, config: OpenRecord): string
+  /** For files that have a result already. The user is asked before the work is done again. */
+  repeated: {
     /** Marks such a file in the list. */
     mark: TextPair
     title: TextPair
@@ -31,6 +35,7 @@ export const batchKinds = {
     listHeading: ['sivu554', '要翻译的文档'],
     reads: 'pdf',
     refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
+    resultName: (_file, { translateId }) => textOf(translateId),
     repeated: {
       mark: ['sivu5452', '已翻译'],
       title: ['sivu5449', '再次翻译？'],
@@ -45,6 +50,13 @@ export const batchKinds = {
     listHeading: ['sivu555', '要转换的PDF'],
     reads: 'pdf',
     refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
+    resultName: () => 'full.md',
+    repeated: {
+      mark: ['sivu5570', '已转换'],
+      title: ['sivu5571', '再次转换？'],
+      text: ['sivu5572', '所选文件中有 {{count}} 个已转换。再次转换会替换其 Markdown，包括您的修改。'],
+      action: ['sivu535', '开始转 Markdown'],
+    },
   },
   transcript: {
     label: ['sivu325', '转写'],
@@ -52,6 +64,7 @@ export const batchKinds = {
     listHeading: ['sivu556', '要转写的媒体文件'],
     reads: 'media',
     refusal: ['sivu2181', '当前转录任务仅支持音视频文件。'],
+    resultName: ({ name }) => `${outputNameOf(name)}.json`,
     repeated: {
       mark: ['sivu5435', '已有字幕'],
       title: ['sivu5432', '替换已有字幕？'],

@@ -31,7 +31,7 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
   const t = useText()
   const stores = useStores()
   const [transcripts] = useState(() => new TranscriptStates(host))
-  const [files] = useState(() => new BatchFiles(stores, transcripts))
+  const [files] = useState(() => new BatchFiles(stores, transcripts, host))
   useEffect(() => transcripts.followTranscriptions(), [transcripts])
   const form = forms[files.type]
   const offered = (Object.keys(batchKinds) as BatchType[]).filter((type) => forms[type])
@@ -52,7 +52,7 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
     const { type, selected, kind } = files
     if (!selected.length) return void toast.error(t('sivu330', '请先选择文件'))
     const repeated = await files.findRepeated({ ...config })
-    if (kind.repeated && repeated.count && !(await confirmRepeating(kind.repeated, repeated))) return
+    if (repeated.count && !(await confirmRepeating(kind.repeated, repeated))) return
     const task = t(...kind.batchLabel)
     try {
       const name = `${task} - ${new Date().toLocaleString()}`
@@ -97,7 +97,7 @@ export const BatchTaskPanel = observer(function BatchTaskPanel({
 })
 
 const confirmRepeating = (
-  { title, text, lossText = text, action }: NonNullable<BatchKind['repeated']>,
+  { title, text, lossText = text, action }: BatchKind['repeated'],
   { count, losesParts }: RepeatedWork,
 ) =>
   confirm({

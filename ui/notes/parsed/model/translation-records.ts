@@ -1,5 +1,6 @@
 // Chooses the texts of a converted document to translate, and stores their translations so that they are found again.
 import { z } from 'zod/mini'
+import { isRecord } from '../../../../base/values'
 import { mendMarkdown } from './mend-markdown'
 import { captionsOf, type PanelItem, type ParseItem, type TranslationFields } from './parse-item'
 
@@ -73,11 +74,26 @@ export function applyUnitTranslation(
   translations.set(sourceIndex, fields)
 }
 
-export const toStoredRecords = (items: PanelItem[], translations: ItemTranslations): ParseItemTranslation[] =>
-  items.flatMap((item, index) => {
+/**
+ * Returns the records to store in place of the `earlier` ones. Records of texts that the document lacks at the moment are
+ * kept: it may have been converted only in part, and the next conversion brings the texts back.
+ */
+export function toStoredRecords(
+  items: PanelItem[],
+  translations: ItemTranslations,
+  earlier?: unknown,
+): unknown[] {
+  const hashes = new Set(items.map(hashSource))
+  const isAbsent = (record: unknown) =>
+    isRecord(record) && typeof record.sourceHash === 'string' && !hashes.has(record.sourceHash)
+  const records = items.flatMap((item, index): ParseItemTranslation[] => {
     const fields = translations.get(index)
-    return fields ? { uuid: item.uuid, index, type: item.type, sourceHash: hashSource(item), ...fields } : []
+    return fields
+      ? [{ uuid: item.uuid, index, type: item.type, sourceHash: hashSource(item), ...fields }]
+      : []
   })
+  return [...(Array.isArray(earlier) ? earlier.filter(isAbsent) : []), ...records]
+}
 
 /** A field of another type counts as missing. */
 const lenient = <T extends z.ZodMiniType>(schema: T) => z.catch(z.optional(schema), undefined)
