@@ -1685,4 +1685,6 @@ export const enLocale = {
   sivu5572:
     'Selected files that are already converted: {{count}}. A new conversion replaces their Markdown, including your changes.',
   sivu5573: 'This replaces the existing Markdown. The pages that you do not choose will be missing from it.',
+  sivu5574:
+    'Text that is already translated into this language will be translated again. Your AI service may charge for it again.',
 }

@@ -1643,4 +1643,5 @@ export const zhLocale: LocaleTable = {
   sivu5571: '再次转换？',
   sivu5572: '所选文件中有 {{count}} 个已转换。再次转换会替换其 Markdown，包括您的修改。',
   sivu5573: '此操作将替换现有的 Markdown，未选择的页面将不再包含在内。',
+  sivu5574: '已译为该语言的文本将被重新翻译，可能会再次产生费用。',
 }

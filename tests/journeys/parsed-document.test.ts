@@ -105,6 +105,10 @@ test('each paragraph of a converted paper is translated once, despite cut replie
   await expect.poll(async () => (await pairs(page))[0]?.[0] ?? title, ENGINE_WAIT).not.toBe(title)
   for (const [original, translation] of await pairs(page)) expect(translation).toBe(`译：${original}`)
 
+  panel = await openTranslatePanel(page)
+  await panel.getByRole('button', { name: 'Translate', exact: true }).click()
+  await confirm('Translate again?', 'Retranslate')
+  await button(page, 'Translate').waitFor(ENGINE_WAIT)
   const translated = await service.translated()
   await convert(page)
   await confirm('Convert again?', 'Convert to Markdown')

@@ -5,6 +5,7 @@
 //   const outcome = await run.start(params, async (job) => store(await job.translate(texts, showItem)))
 
 export { TranslateHistoryPane } from './history/pane'
+export { confirmTranslatingAgain } from './panel/confirm-again'
 export { TranslatePanel } from './panel/translate-panel'
 export type * from './params'
 export { deletePdfTranslation } from './pdf/delete-translation'

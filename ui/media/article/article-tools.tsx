@@ -3,7 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { host } from '../../common/host'
 import { useText } from '../../common/texts'
 import { IconButton, toast } from '../../kit'
-import { PanelButton, TranslatePanel } from '../../translation'
+import { confirmTranslatingAgain, PanelButton, TranslatePanel } from '../../translation'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { CancelTranslation } from '../translating/cancel-translation'
 import { useArticle } from './use-article'
@@ -34,7 +34,9 @@ export const ArticleTools = observer(({ session }: { session: MediaSubtitleSessi
               curFile={file}
               translateContents={session.articleTranslates}
               translateParams={{ translateId: article.view.translateId, viewMode: article.view.mode }}
-              startTranslate={(params) => {
+              startTranslate={async (params) => {
+                const isTranslated = session.articleTranslates.has(params.translateId)
+                if (isTranslated && !(await confirmTranslatingAgain())) return
                 close()
                 article.translateArticleText(params)
               }}

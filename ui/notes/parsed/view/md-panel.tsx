@@ -6,7 +6,12 @@ import { useStores } from '../../../common/inject'
 import { useText } from '../../../common/texts'
 import type { LibraryFileRecord } from '../../../common/types'
 import { IconButton, LoadFailure, LoadingLines, titleWhenCut } from '../../../kit'
-import { ReadingModeTabsComponent, TranslatePanel, TranslationControl } from '../../../translation'
+import {
+  confirmTranslatingAgain,
+  ReadingModeTabsComponent,
+  TranslatePanel,
+  TranslationControl,
+} from '../../../translation'
 import { isPageNumber } from '../model/parse-item'
 import { openParsedDocument } from '../open-documents'
 import { parsePathsOf } from '../parse-result'
@@ -80,7 +85,9 @@ const Translations = observer(({ document, file, onClose }: TranslationsProps) =
       curFile={file}
       translateContents={translations.translateContents}
       translateParams={translations.translateParams}
-      startTranslate={(params) => {
+      startTranslate={async (params) => {
+        const isTranslated = translations.recordsOf(params.translateId).size > 0
+        if (isTranslated && !(await confirmTranslatingAgain())) return
         onClose()
         void translations.startTranslate(params)
       }}
