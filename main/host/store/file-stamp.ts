@@ -1,6 +1,8 @@
+import { randomBytes } from 'node:crypto'
 import type { BigIntStats } from 'node:fs'
-import { open, readdir, stat } from 'node:fs/promises'
+import { open, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { pathBeside } from './place-file'
 
 /** Returns a text that is different after each change of the file, or undefined when the file is missing. */
 export const stampOfFile = (path: string): Promise<string | undefined> =>
@@ -21,6 +23,17 @@ export async function refreshStamp(path: string): Promise<void> {
     // Changing the owner to nobody else changes nothing, but makes the system drop what it remembers itself.
     await file.chown(-1, -1).finally(() => file.close())
   } catch {}
+}
+
+/**
+ * Must be called before a file counts as damaged, and the file be read again: a network mount may have cut it off at the size
+ * that it had before somebody else made it longer.
+ */
+export async function refreshSize(path: string): Promise<void> {
+  const beside = pathBeside(path, randomBytes(6).toString('hex'))
+  await writeFile(beside, '').catch(() => {}) // Whoever can't write here may still be able to read.
+  await refreshStamp(path)
+  await rm(beside, { force: true }).catch(() => {}) // One that stays is removed later, as a leftover.
 }
 
 /** Handles the error of a file operation: returns undefined when the file is missing, and else throws the error. */

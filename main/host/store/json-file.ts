@@ -15,7 +15,7 @@ import { dirname, resolve } from 'node:path'
 import { Emitter } from '../../../base/emitter'
 import type { DamagedFile } from '../../../bridge/records'
 import { withFileLock, withFileLocks } from './file-lock'
-import { ifMissing, toStamp } from './file-stamp'
+import { ifMissing, refreshSize, toStamp } from './file-stamp'
 import { type Indent, isLongText, jsonSlices, type KeepItem, parseList, parseText } from './json-text'
 import { placeFile, syncFolder } from './place-file'
 
@@ -230,13 +230,22 @@ async function setUniqueTime(file: FileHandle) {
 }
 
 /** Like `readJson`, but for callers within a write, so it doesn't wait for pending ones. `parseList` uses `keep`. */
-export async function loadJson<T>(path: string, fallback: T, keep?: KeepItem): Promise<T> {
+export async function loadJson<T>(
+  path: string,
+  fallback: T,
+  keep?: KeepItem,
+  isSizeFresh = false,
+): Promise<T> {
   const file = await open(path).catch(ifMissing)
   if (!file) return fallback
   try {
     return (await parseFile(file, keep)) as T
   } catch (error) {
     if ((error as NodeJS.ErrnoException).syscall) throw error // The disk failed, so the content may be good.
+    if (!isSizeFresh) {
+      await refreshSize(path)
+      return loadJson(path, fallback, keep, true)
+    }
     await putAside(path) // A later write would destroy what can still be recovered.
     throw new SyntaxError(`${path} is damaged: ${(error as Error).message}`, { cause: error })
   } finally {

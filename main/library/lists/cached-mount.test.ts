@@ -1,11 +1,11 @@
 // sshfs answers for 20 seconds from what it has last heard of a file, even if another computer has replaced that file.
 import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
-import type { NoteData } from '../../../bridge/records'
+import type { NoteData, Tag } from '../../../bridge/records'
 import { ask } from '../testing/ask'
 import { temporaryLibrary } from '../testing/fixtures'
 
@@ -31,6 +31,13 @@ function mountLibrary(user: number): string {
 
 const note = (noteId: string) => ({ noteId, title: noteId, createTime: 1, updateTime: 1 }) as NoteData
 
+/** Stores the notes as another computer does: the new file replaces the old one. */
+function storeNotes(server: string, notes: NoteData[]) {
+  const list = join(server, 'noteData.json')
+  writeFileSync(`${list}.new`, JSON.stringify(notes))
+  renameSync(`${list}.new`, list)
+}
+
 test.runIf(canMount).each([
   ['the same user', 0],
   ['another user', 1000],
@@ -42,12 +49,25 @@ test.runIf(canMount).each([
   await ask('file.updateNoteData', [note('first')])
   for (const pauseMs of [0, 1500]) {
     const own = (await ask('file.getNoteData')) as NoteData[]
-    writeFileSync(`${list}.new`, JSON.stringify([...notesThere(), note(`there ${pauseMs}`)]))
-    renameSync(`${list}.new`, list)
+    storeNotes(server, [...notesThere(), note(`there ${pauseMs}`)])
     await stat(join(place.library, 'noteData.json'))
     await wait(pauseMs)
     await ask('file.updateNoteData', [...own, note(`here ${pauseMs}`)])
   }
   const ids = notesThere().map(({ noteId }) => noteId)
   expect(ids.sort()).toEqual(['first', 'here 0', 'here 1500', 'there 0', 'there 1500'])
+})
+
+test.runIf(canMount).each([
+  ['the same user', 0],
+  ['another user', 1000],
+])('a list that %s has made longer on the server is not damaged', async (_, user) => {
+  const server = mountLibrary(user)
+  await ask('file.getNoteData')
+  await ask('file.updateNoteData', [note('first')])
+  await ask('file.saveTags', [{ uuid: 'tag' } as Tag]) // The mount remembers the sizes of all files from then on.
+  const notes = [note('first'), note('there')]
+  storeNotes(server, notes)
+  expect(await ask('file.getNoteData')).toMatchObject(notes)
+  expect(readdirSync(server).filter((name) => name.includes('damaged'))).toEqual([])
 })

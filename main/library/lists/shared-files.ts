@@ -11,9 +11,8 @@ import {
   forgetUsedLibrary,
   isStrictlyInside,
   jsonSlices,
+  loadUnlessDamaged,
   noteUsedLibrary,
-  parseJson,
-  putAside,
   removeFile,
   replaceShared,
   replaceSharedTogether,
@@ -268,15 +267,7 @@ async function mergeWithDisk(
 }
 
 /** Returns undefined for a damaged file, and keeps a copy of it. */
-async function readDisk(file: string): Promise<unknown> {
-  try {
-    return await parseJson(await readFile(file))
-  } catch (error) {
-    if (!(error instanceof SyntaxError)) throw error
-    await putAside(file)
-    return undefined
-  }
-}
+const readDisk = (file: string): Promise<unknown> => loadUnlessDamaged(file, undefined)
 
 /** Stores content that the window has or will be notified of, and remembers it as the window's version. */
 const writeAndRemember = (

@@ -8,6 +8,7 @@ import {
   jsonSlices,
   parseJson,
   putAside,
+  refreshSize,
   replaceSharedTogether,
   settled,
 } from '../../host'
@@ -196,10 +197,14 @@ export class MergedFile {
   }
 
   /** The stamp is read before the content. If the file is saved in between, the next sync reads it again. */
-  async #readLocalNow() {
+  async #readLocalNow(isSizeFresh = false): Promise<void> {
     this.#localStamp = await stampOf(this.#file)
     this.#local = await this.#parse(await readFile(this.#file).catch(ifMissing))
     if (!this.#local.isDamaged) return
+    if (!isSizeFresh) {
+      await refreshSize(this.#file)
+      return this.#readLocalNow(true)
+    }
     await putAside(this.#file)
     appLogger.warn(`${this.#file} is damaged; it was put aside and is not uploaded`)
   }
