@@ -70,7 +70,7 @@ export {
   wouldFillDisk,
 } from './seven-zip'
 export { findCachedRecord, loadCachedJson, readCachedJson } from './store/cached-json'
-export { ifMissing, refreshSize, stampOfFile } from './store/file-stamp'
+export { ifMissing, isAmbiguous, refreshSize, stampOfFile } from './store/file-stamp'
 export { foldName } from './store/fold-name'
 export * from './store/inside'
 export * from './store/json-file'

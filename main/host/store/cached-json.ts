@@ -2,7 +2,7 @@
 // other programs are seen at once.
 import { isEqual } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
-import { stampOfFile } from './file-stamp'
+import { isAmbiguous, stampOfFile } from './file-stamp'
 import { loadJson, settled } from './json-file'
 
 interface CachedFile {
@@ -41,7 +41,7 @@ export async function loadCachedJson<T>(path: string, fallback: T, idField: stri
   const stamp = await stampOfFile(path)
   if (!stamp) return fallback
   const known = cache.get(path)
-  const isCurrent = known?.stamp === stamp
+  const isCurrent = known?.stamp === stamp && !isAmbiguous(stamp)
   const records = isCurrent ? known.records : new RecordsById(idField)
   const value = isCurrent ? (known.value as Promise<T>) : loadSharing(path, fallback, records, known?.records)
   clearTimeout(known?.timer)

@@ -12,6 +12,12 @@ export const stampOfFile = (path: string): Promise<string | undefined> =>
 export const toStamp = ({ ino, mtimeNs, size }: BigIntStats) => `${ino} ${mtimeNs} ${size}`
 
 /**
+ * Returns whether another version of the file may have the same stamp. Some network mounts, such as sshfs, tell times in whole
+ * seconds and give a file that replaces another one the same number.
+ */
+export const isAmbiguous = (stamp: string | undefined): boolean => /0{9} \d+$/.test(stamp ?? '')
+
+/**
  * Makes a network mount ask its server for the size and time of a file. Mounts cache them for up to some minutes, and cut
  * off what is read at the old size. Call this only when the host has just created another file in the same folder, since
  * sshfs doesn't list an unchanged folder again. Never throws: whoever reads the file next gets the reason.

@@ -1,6 +1,15 @@
 // sshfs answers for 20 seconds from what it has last heard of a file, even if another computer has replaced that file.
 import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -29,12 +38,13 @@ function mountLibrary(user: number): string {
   return server
 }
 
-const note = (noteId: string) => ({ noteId, title: noteId, createTime: 1, updateTime: 1 }) as NoteData
+const note = (noteId: string, title = noteId) => ({ noteId, title, createTime: 1, updateTime: 1 }) as NoteData
 
 /** Stores the notes as another computer does: the new file replaces the old one. */
-function storeNotes(server: string, notes: NoteData[]) {
+function storeNotes(server: string, notes: NoteData[], time = new Date()) {
   const list = join(server, 'noteData.json')
   writeFileSync(`${list}.new`, JSON.stringify(notes))
+  utimesSync(`${list}.new`, time, time)
   renameSync(`${list}.new`, list)
 }
 
@@ -70,4 +80,18 @@ test.runIf(canMount).each([
   storeNotes(server, notes)
   expect(await ask('file.getNoteData')).toMatchObject(notes)
   expect(readdirSync(server).filter((name) => name.includes('damaged'))).toEqual([])
+})
+
+test.runIf(canMount).each([
+  ['', 0],
+  [', also when the last version is packed meanwhile', 4000],
+])('a change that was stored in the same second, in the same length, is kept%s', async (_, pauseMs) => {
+  const server = mountLibrary(0)
+  const list = join(server, 'noteData.json')
+  await ask('file.getNoteData')
+  await ask('file.updateNoteData', [note('a', 'here')])
+  storeNotes(server, [note('a', 'mine')], statSync(list).mtime)
+  await wait(pauseMs)
+  await ask('file.updateNoteData', [note('a', 'here'), note('b')])
+  expect(JSON.parse(readFileSync(list, 'utf8'))).toEqual([note('a', 'mine'), note('b')])
 })

@@ -9,6 +9,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 import {
   appLogger,
   forgetUsedLibrary,
+  isAmbiguous,
   isStrictlyInside,
   jsonSlices,
   loadUnlessDamaged,
@@ -160,7 +161,7 @@ async function mergeForSave(
   requireKnownList(shared, known, stamp)
   if (!stamp) await requireLibraryFolder(shared.library)
   if (!known) return { content: jsonSlices(content, options.indent ?? 0), onWritten() {} }
-  if (stamp && known.stamp !== stamp) return mergeWithDisk(shared, known, content, options)
+  if (stamp && !(await isOnDisk(known, file, stamp))) return mergeWithDisk(shared, known, content, options)
   return writeAndRemember(file, content, options)
 }
 
@@ -195,8 +196,9 @@ export async function changeShared<T>(
     const stamp = await stampOfFile(file)
     const known = knownFiles.get(file)
     requireKnownList(shared, known, stamp)
+    const isKnown = known ? await isOnDisk(known, file, stamp) : !stamp
     changed = await change(await load())
-    if (known?.stamp === stamp) return writeAndRemember(file, changed)
+    if (isKnown) return writeAndRemember(file, changed)
     return {
       content: jsonSlices(changed, 0),
       onWritten: () => known && events.emit('change', shared.library),
@@ -240,6 +242,10 @@ async function hasSharedChanges(library: string): Promise<boolean> {
   }
   return hasChanged
 }
+
+/** `stamp` is the present one of the file. */
+const isOnDisk = async ({ stamp: knownStamp, content }: KnownFile, file: string, stamp: string | undefined) =>
+  knownStamp === stamp && (!isAmbiguous(stamp) || isEqual(await content.read(), await readDisk(file)))
 
 async function mergeWithDisk(
   shared: SharedFile,
@@ -297,7 +303,7 @@ async function packKnownFiles() {
   for (const [file, { stamp, content }] of knownFiles) {
     if (content.isPacked) continue
     const text = await readFile(file).catch(() => undefined) // This saves serialising the content again.
-    const isKnown = (await stampOfFile(file).catch(() => undefined)) === stamp
+    const isKnown = !isAmbiguous(stamp) && (await stampOfFile(file).catch(() => undefined)) === stamp
     await content.pack(isKnown ? text : undefined)
   }
 }
