@@ -1687,4 +1687,6 @@ export const enLocale = {
   sivu5573: 'This replaces the existing Markdown. The pages that you do not choose will be missing from it.',
   sivu5574:
     'Text that is already translated into this language will be translated again. Your AI service may charge for it again.',
+  sivu5575: 'Delete this annotation?',
+  sivu5576: 'Comments will be deleted as well. This cannot be undone.',
 }

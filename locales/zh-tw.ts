@@ -1643,4 +1643,6 @@ export const zhTwLocale: LocaleTable = {
   sivu5572: '所選檔案中有 {{count}} 個已轉換。再次轉換會取代其 Markdown，包括您的修改。',
   sivu5573: '此操作會取代現有的 Markdown，未選擇的頁面將不再包含在內。',
   sivu5574: '已譯為該語言的文字將會重新翻譯，可能再次產生費用。',
+  sivu5575: '刪除此註解？',
+  sivu5576: '評論也會一併刪除。此操作無法復原。',
 }

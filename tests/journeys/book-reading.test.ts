@@ -57,6 +57,11 @@ test('a passage is found, marked and quoted, and stays in sight after zooming an
 
   await expectOnPage(passage())
   await clickText(page, passage())
+  await page.locator('.selection-more-popup').getByRole('button', { name: 'Delete' }).click()
+  const question = page.getByRole('dialog', { name: 'Delete this annotation?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await question.waitFor({ state: 'hidden' })
+  await clickText(page, passage())
   await page.locator('.selection-more-popup').getByRole('button', { name: 'Notes' }).click()
   await page.locator('.tiptap').getByText('This file must').waitFor()
   await expectOnPage(heading())

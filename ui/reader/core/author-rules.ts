@@ -23,6 +23,9 @@ export function getExistingAnnotationComments(annotation: AnnotationRecord): Ann
   ]
 }
 
+export const hasComments = (annotation: AnnotationRecord) =>
+  getExistingAnnotationComments(annotation).length > 0
+
 export const commentsEqual = (a: AnnotationComment, b: AnnotationComment) =>
   String(a.text ?? '') === String(b.text ?? '') &&
   normalizeAuthorName(a.authorName) === normalizeAuthorName(b.authorName) &&

@@ -158,7 +158,7 @@ test('a drawing that is made while the last one is being saved stays on the page
   const { onAddAnnotation } = view().options
   const [first, second] = [onAddAnnotation(note), onAddAnnotation(note)]
   await vi.advanceTimersByTimeAsync(0)
-  reader.removeAnnotations([first?.id ?? ''])
+  await reader.deleteAnnotations([first?.id ?? ''])
   const third = onAddAnnotation(note)
   await vi.advanceTimersByTimeAsync(60_000)
   const expected = [third?.id, second?.id]
@@ -286,19 +286,41 @@ test('several are deleted only after a question, and a refusal is reported', asy
   await reader.deleteAnnotations(['A', 'B'])
   expect(reader.state.annotations).toHaveLength(4)
   await reader.deleteAnnotations(['A'])
-  expect([reader.state.annotations.length, onConfirm.mock.calls]).toEqual([3, [[2]]])
+  expect([reader.state.annotations.length, onConfirm.mock.calls]).toEqual([3, [[2, false]]])
   createUICallbacks(reader).onUpdateAnnotations([{ id: 'R', color: '#000000' }])
   expect(onRefusal).toHaveBeenCalledOnce()
   await reader.deleteAnnotations(['foreign'])
   expect(onRefusal).toHaveBeenCalledTimes(2)
 })
 
-test('an empty text box goes when the selection moves away', async () => {
-  const reader = await readerOf([annotation('A'), annotation('box', { type: 'text' })])
-  reader.setSelectedAnnotations(['box'], true)
-  expect(reader.state.annotations).toHaveLength(2)
-  reader.setSelectedAnnotations(['A'])
+test('comments are deleted only after a question, whichever way their annotation is deleted', async () => {
+  const onConfirm = vi.fn(async () => false)
+  const comments = [{ id: '1', text: 'Mine', dateCreated: '', modified: '', authorName: '' }]
+  const reader = await readerOf([annotation('A', { comments }), annotation('B'), annotation('C')], {
+    onConfirm,
+  })
+  const erase = view().options.onDeleteAnnotations
+  for (const remove of [reader.deleteAnnotations, createUICallbacks(reader).onDeleteAnnotations, erase])
+    await remove.call(reader, ['A'])
+  expect(onConfirm.mock.calls).toEqual([
+    [1, true],
+    [1, true],
+    [1, true],
+  ])
+  erase(['B', 'C'])
   expect(reader.state.annotations.map(({ id }) => id)).toEqual(['A'])
+  expect(onConfirm).toHaveBeenCalledTimes(3)
+})
+
+test('an empty text box goes when the selection moves away, unless it has comments', async () => {
+  const boxes = ['box', 'note'].map((id) =>
+    annotation(id, { type: 'text', comment: id === 'note' ? 'Mine' : '' }),
+  )
+  const reader = await readerOf([annotation('A'), ...boxes])
+  reader.setSelectedAnnotations(['box'], true)
+  expect(reader.state.annotations).toHaveLength(3)
+  reader.setSelectedAnnotations(['A'])
+  expect(reader.state.annotations.map(({ id }) => id).toSorted()).toEqual(['A', 'note'])
 })
 
 test('a converted highlight stays selected', async () => {

@@ -19,7 +19,7 @@ import { customEvents, eventBus } from '../../common/events'
 import { readerKinds } from '../reader-kinds'
 import type { AnnotationStore, ShownFile } from './annotation-store'
 import { getTextInAreas } from './area-text'
-import { getExistingAnnotationComments } from './author-rules'
+import { hasComments } from './author-rules'
 import { fillTransfer } from './data-transfer'
 import { isEditable, moveFocusLater } from './editable'
 import { createState, createTools, type InitialOptions } from './initial-state'
@@ -110,8 +110,8 @@ interface ReaderCallbacks {
   onToggleAnnotationsView(open: boolean): void
   onOcr(params: ViewMenuParams): void
   onRotatePages(pageIndexes: number[], degrees: number): void
-  /** Called before several annotations are deleted. Resolves to whether the user agrees. */
-  onConfirm(count: number): Promise<boolean>
+  /** Called before several annotations or any comments are deleted. Resolves to whether the user agrees. */
+  onConfirm(count: number, haveComments: boolean): Promise<boolean>
   /** Called when a change is not allowed. Nothing has been changed. */
   onRefusal(error: unknown): void
   getApplication(application: ViewerApplication): void
@@ -302,13 +302,13 @@ export class Reader {
     }
   }
 
-  async deleteAnnotations(ids: string[]) {
-    if (ids.length > 1 && (await this.options.onConfirm?.(ids.length)) === false) return
-    this.removeAnnotations(ids)
-  }
-
-  /** Deletes the annotations without asking the user. */
-  removeAnnotations(ids: string[]) {
+  /** Asks the user first if comments would be lost, or several annotations by another way than the eraser. */
+  async deleteAnnotations(ids: string[], { isErased = false } = {}) {
+    const haveComments = this.state.annotations.some(
+      (record) => ids.includes(record.id) && this.manager.mayEdit(record) && hasComments(record),
+    )
+    const mustAsk = haveComments || (ids.length > 1 && !isErased)
+    if (mustAsk && (await this.options.onConfirm?.(ids.length, haveComments)) === false) return
     if (!this.manager.deleteAnnotations(ids)) {
       if (ids.some((id) => this.manager.get(id)))
         this.options.onRefusal?.(new Error('The annotation may not be deleted'))
@@ -589,8 +589,12 @@ export class Reader {
 
   #removeEmptyTextBoxes(exceptIds: string[]) {
     const empty = shownOnPages(this.state).filter(
-      ({ id, type, text, isExternal }) =>
-        readerKinds[type].isTextBox && !text && !isExternal && !exceptIds.includes(id),
+      (record) =>
+        readerKinds[record.type].isTextBox &&
+        !record.text &&
+        !record.isExternal &&
+        !hasComments(record) &&
+        !exceptIds.includes(record.id),
     )
     if (empty.length) this.manager.deleteAnnotations(empty.map(({ id }) => id))
   }
@@ -606,8 +610,7 @@ export class Reader {
     }
     const { isComment, isDeletedInComment } = readerKinds[annotation.type]
     const isByKey = event?.type.startsWith('key') && !isComment
-    const hasComment = getExistingAnnotationComments(annotation).length > 0
-    this.enableAnnotationDeletionFromComment = isDeletedInComment && !hasComment && !isByKey
+    this.enableAnnotationDeletionFromComment = isDeletedInComment && !hasComments(annotation) && !isByKey
   }
 
   #selectReplacements(ids: string[], records: AnnotationRecord[]) {

@@ -21,7 +21,7 @@ export function createUICallbacks(reader: Reader): ReaderUICallbacks {
       reader.updateAnnotations(changes)
       reader.enableAnnotationDeletionFromComment = false
     },
-    onDeleteAnnotations: (ids) => reader.removeAnnotations(ids),
+    onDeleteAnnotations: (ids) => reader.deleteAnnotations(ids),
     onChangeFilter: (filter) => reader.manager.setFilter(filter),
     onSetDataTransferAnnotations: (transfer, annotation) =>
       reader.setDataTransferAnnotations(transfer, annotation),

@@ -48,7 +48,7 @@ export function createViewReports(reader: Reader): ViewReports {
     },
     mayEdit: (annotation) => reader.manager.mayEdit(annotation),
     onUpdateAnnotations: (changes) => reader.updateAnnotations(changes),
-    onDeleteAnnotations: (ids) => reader.removeAnnotations(ids),
+    onDeleteAnnotations: (ids) => reader.deleteAnnotations(ids, { isErased: true }),
     onSelectAnnotations: (ids, event) => reader.setSelectedAnnotations(ids, true, event),
     onSetDataTransferAnnotations: (transfer, annotation, plain) =>
       reader.setDataTransferAnnotations(transfer, annotation, plain),

@@ -7,7 +7,7 @@ import type { Stores } from '../../../common/inject'
 import { openOutsideLink } from '../../../common/outside-links'
 import { storeMessage } from '../../../common/texts'
 import type { LibraryFileRecord } from '../../../common/types'
-import { confirm, toast } from '../../../kit'
+import { toast } from '../../../kit'
 import type { Translates } from '../../../library'
 import type { AnnotationStore } from '../../core/annotation-store'
 import { Reader } from '../../core/reader'
@@ -17,6 +17,7 @@ import { revealAnnotation, revealPage, revealPassage } from '../../modes/reveal'
 import { followTaskOutcomes } from '../../modes/task-outcomes'
 import { readPdfAnnotations } from '../../pdf-file/import-annotations'
 import { PageContent } from '../../text/page-content'
+import { confirmDeletion } from '../annotations/confirm-deletion'
 import { copyWhenRead } from '../passages/copy'
 import { copyPageContent } from '../passages/copy-page-content'
 import { closeAnnotations, openAnnotations } from './document-annotations'
@@ -248,13 +249,6 @@ function withoutTranslations(error: unknown): Translates {
   console.error('The translations of a document could not be read:', error)
   return new Map()
 }
-
-const confirmDeletion = (count: number) =>
-  confirm({
-    title: storeMessage('sivu2335', '删除 {{count}} 条标注？', { count }),
-    text: storeMessage('sivu2336', '此操作无法撤销。'),
-    action: storeMessage('sivu18', '删除'),
-  })
 
 function reportRefusal(error: unknown) {
   console.warn('An annotation was not changed:', error)

@@ -6,6 +6,8 @@ import {
   ANNOTATION_COLORS,
   type AnnotationStore,
   type ColorPair,
+  confirmDeletion,
+  hasComments,
   SELECTION_TRANSLATE_COLOR,
   storedToolColor,
 } from '../../../reader'
@@ -89,7 +91,11 @@ export class BookAnnotations {
     this.#store.apply(records)
   }
 
-  delete(ids: string[]) {
+  async delete(ids: string[]) {
+    const haveComments = this.list.some(
+      (annotation) => ids.includes(annotation.id) && hasComments(annotation),
+    )
+    if (haveComments && !(await confirmDeletion(ids.length, haveComments))) return
     this.#store.remove(ids)
     this.clearSelection()
   }
