@@ -1248,9 +1248,9 @@ export const enLocale = {
   sivu2128: 'Smart re-segmentation failed',
   sivu2129: 'Smart re-segmentation completed',
   sivu2130:
-    'The subtitles were rebuilt from the original transcription segments. The earlier subtitles and translations are kept, so you can reset at any time.',
+    'The subtitles were rebuilt from the original transcription segments. You can undo this in the subtitle list. Later, “Reset” still returns to the subtitles from before the first re-segmentation.',
   sivu2131:
-    'No original transcription segments were found, so the current subtitles were re-segmented. The earlier subtitles are kept, so you can reset at any time.',
+    'No original transcription segments were found, so the current subtitles were re-segmented. You can undo this in the subtitle list. Later, “Reset” still returns to the subtitles from before the first re-segmentation.',
   sivu2132: 'Smart re-segmentation cancelled',
   sivu2133: 'Reading the full transcript and planning segments',
   sivu2134: 'Re-segmenting subtitles slice by slice',

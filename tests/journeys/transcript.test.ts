@@ -33,7 +33,7 @@ async function openTalk(parts: StoredRecording['parts'], url: string, model = 'p
   return app
 }
 
-test('a transcript is re-segmented; a cancel changes nothing, and a reset restores the first one', async () => {
+test('a transcript is re-segmented; a cancel changes nothing, and a reset restores the first one until it is undone', async () => {
   const service = await startAgentService()
   onTestFinished(service.stop)
   const groups = [
@@ -86,6 +86,11 @@ test('a transcript is re-segmented; a cancel changes nothing, and a reset restor
   await expect
     .poll(() => [stored(app, 'transcriptInfo'), stored(app, 'translates')])
     .toEqual([transcript, translates])
+
+  await page.getByRole('tab', { name: 'Subtitles' }).click()
+  await page.locator('#ai-sidebar').getByText('List', { exact: true }).click()
+  await button(page, 'Undo').click()
+  await cues(page).filter({ hasText: 'Open the settings.' }).waitFor()
 })
 
 test('a cancelled translation changes no cue, and a quoted cue leads back to its time', async () => {

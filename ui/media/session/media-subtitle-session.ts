@@ -31,8 +31,8 @@ export interface MediaLists {
 export interface ReplacedTranscript {
   /** From the oldest to the newest, since a recording can be transcribed several times until the result is good. */
   lists: readonly MediaLists[]
-  /** The cues that have taken their place. */
-  successor: readonly TranscriptItem[]
+  /** What has taken their place. */
+  successor: MediaLists
 }
 
 /** The texts that a running translation has returned so far, by the index of their cue. */
@@ -52,7 +52,7 @@ export interface SessionContext {
   tasks: TaskSource
   /** The recognised cues, by the `batchId` of the transcription. */
   liveTranscripts: ReadonlyMap<string, readonly TranscriptItem[]>
-  /** What transcriptions have replaced, by the `fileId` of the recording. */
+  /** What was replaced while a recording was not open, or before it was closed, by its `fileId`. */
   replacedTranscripts: ReadonlyMap<string, ReplacedTranscript>
   /** Returns the `file:` address of a document. */
   addressOf(file: LibraryFileRecord): string
@@ -74,10 +74,12 @@ export class MediaSubtitleSession {
   /** The lists as shown: stored, or about to be stored. */
   lists: MediaLists = EMPTY_LISTS
   /**
-   * The lists after the last change from outside the editor: loading, a job, another view. The editor's undo steps
-   * belong to this object and start anew with the next one. "Reset" also returns to it.
+   * The lists after the last change from outside the editor: loading, a job, another view. The editor's "Reset" returns
+   * to them.
    */
   baseline: MediaLists = EMPTY_LISTS
+  /** The lists that can be undone or redone, with the present ones. Lists from elsewhere are missing here. */
+  steps: readonly MediaLists[] = []
   /** Translations of the transcript as one text, by `translateId`. */
   articleTranslates: ReadonlyMap<string, unknown> = new Map()
   subtitleState: MediaSubtitleState = DEFAULT_MEDIA_SUBTITLE_STATE
@@ -100,6 +102,7 @@ export class MediaSubtitleSession {
       failure: observableRef,
       lists: observableRef,
       baseline: observableRef,
+      steps: observableRef,
       articleTranslates: observableRef,
       subtitleState: observableRef,
       styles: observableRef,
@@ -129,11 +132,10 @@ export class MediaSubtitleSession {
     return this.lists.translates
   }
 
-  /** What transcriptions have replaced, unless the cues of the last one have been translated or replaced since. */
+  /** What was replaced before the recording was opened, unless its lists have been changed since by others. */
   get replacedLists(): readonly MediaLists[] {
     const replaced = this.#context.replacedTranscripts.get(this.fileId)
-    const { transcript, translates } = this.baseline
-    return replaced && !translates.size && isEqual(replaced.successor, transcript) ? replaced.lists : []
+    return replaced && isEqual(replaced.successor, this.baseline) ? replaced.lists : []
   }
 
   get transcription(): FileTaskState | undefined {

@@ -9,6 +9,7 @@ import { customEvents, type EventName, type EventPayload, eventBus } from '../..
 import type { Sivu } from '../../common/host'
 import type { DataPart, LibraryFileRecord } from '../../common/types'
 import type { DataStore, TranslatesStore, WorkspaceSession, WorkspaceStore } from '../../library'
+import { addStep, stepsBefore, stepsOf } from '../cues/edits/edit-steps'
 import { LiveTranscripts } from './live-transcripts'
 import type { MediaJob, TaskSource } from './media-job'
 import { type MediaLists, MediaSubtitleSession } from './media-subtitle-session'
@@ -25,7 +26,7 @@ export interface MediaServices {
 }
 
 export interface ListChange {
-  /** Whether the editor can undo the change. After every other change the editor's undo steps start anew. */
+  /** Whether the change was made in the editor, whose "Reset" takes it back. "Undo" takes back every change. */
   isEditorStep?: boolean
   /** The running job that produced the change. Without it a change is refused while a job runs. */
   job?: MediaJob
@@ -127,7 +128,8 @@ export class MediaSubtitleStore {
       throw new Error('The subtitles are not loaded', { cause: session.failure })
     session.requireNoJob(job)
     const lists = { ...session.lists, ...changes }
-    runInAction(() => Object.assign(session, { lists, ...(!isEditorStep && { baseline: lists }) }))
+    const steps = addStep(stepsOf(session), session.lists, lists)
+    runInAction(() => Object.assign(session, { lists, steps, ...(!isEditorStep && { baseline: lists }) }))
     await storage.saveLists(otherParts)
   }
 
@@ -272,6 +274,10 @@ export class MediaSubtitleStore {
       await when(() => !session.windowJob && !session.runningExport)
     } while (storage.isSaving)
     if (this.#views.has(fileId) || this.#files.get(fileId) !== opened) return
+    // A job may have replaced the subtitles since the recording was closed, so undo must still be possible.
+    const lists = stepsBefore(stepsOf(session), session.lists)
+    if (lists.length)
+      runInAction(() => this.#replacedTranscripts.byFile.set(fileId, { lists, successor: session.lists }))
     this.#files.delete(fileId)
     dispose()
   }

@@ -1,5 +1,5 @@
-// Keeps the cues and translations that transcriptions have replaced, so that the editor can undo them. Most recordings are
-// not open at that time, for instance in a batch.
+// Keeps the cues and translations that were replaced, so that the editor can undo that when the recording is opened. Most
+// recordings are not open when they are transcribed, for instance in a batch.
 import { observable, runInAction } from 'mobx'
 import { normalizeTranslateContentsMap } from '../../../base/subtitles/state'
 import { normalizeTranscriptList } from '../../../base/subtitles/transcript'
@@ -17,7 +17,7 @@ export class ReplacedTranscripts {
         translates: normalizeTranslateContentsMap(replaced.translates),
       }
       const lists = [...(this.byFile.get(fileId)?.lists ?? []), last]
-      const successor = normalizeTranscriptList(transcriptInfo)
+      const successor = { transcript: normalizeTranscriptList(transcriptInfo), translates: new Map() }
       runInAction(() => this.byFile.set(fileId, { lists, successor }))
     })
   }

@@ -101,7 +101,7 @@ test('a form saves into the translation that it showed', async () => {
   ])
 })
 
-test('steps go back and forth, and end when something else changes the cues', async () => {
+test('steps go back and forth, also over what a job has replaced, and a reset keeps its result', async () => {
   const { editor, store, session, textsNow, stored } = await openEditor()
   await editor.delete(0)
   await editor.delete(0)
@@ -116,7 +116,12 @@ test('steps go back and forth, and end when something else changes the cues', as
   await store.changeLists(session.file, {
     translates: new Map([['de-x', [{ text: 'zwei' }, { text: '3' }]]]),
   })
-  expect(editor.canUndo).toBe(false)
+  await editor.undo()
+  expect([textsNow(), session.translates.size]).toEqual([['two', 'three'], 0])
+  await editor.undo()
+  expect(textsNow()).toEqual(['one', 'two', 'three'])
+  await editor.redo()
+  await editor.redo()
   await editor.delete(0)
   await editor.reset()
   expect([textsNow(), stored('translates')]).toMatchObject([
@@ -151,6 +156,23 @@ test('what a new transcription has replaced comes back with undo, also when the 
   await editor.redo()
   await editor.redo()
   expect([textsNow(), session.translates.size]).toEqual([['one', 'two', 'three'], 0])
+})
+
+test('what a job has replaced after its recording was closed comes back with undo', async () => {
+  const { store, session, editor, stored } = await openEditor()
+  const closeView = store.addView(session.file)
+  await editor.delete(0)
+  const job = { kind: 'segmentation', progress: 0, cancel() {} } as const
+  await session.runJob(job, async () => {
+    closeView()
+    await store.changeLists(session.file, { transcript: [cue(1, 'two three')] }, { job })
+  })
+  await vi.waitFor(() => expect(store.getSession(session.fileId)).toBeNull())
+
+  const opened = await store.hydrateFile(session.file)
+  if (!opened) throw new Error('The recording has no session')
+  await new CueEditor(opened, store).undo()
+  expect(stored('transcriptInfo')).toEqual([cue(2, 'two'), cue(3, 'three')])
 })
 
 test('what cannot be stored comes back, with the form and what was typed', async () => {

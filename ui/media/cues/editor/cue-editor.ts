@@ -10,15 +10,13 @@ import type { MediaSubtitleStore } from '../../session/media-subtitle-store'
 import { shownTranslateId } from '../../translating/shown-translation'
 import { type CueDraft, deleteCue, insertCueBelow, saveCue, splitCue } from '../edits/cue-edits'
 import { CueEditError } from '../edits/cue-lists'
-import { addStep, stepAfter, stepBefore } from '../edits/edit-steps'
+import { stepAfter, stepBefore, stepsOf } from '../edits/edit-steps'
 import { type CueForm, readStoredForms, storeForms } from './stored-forms'
 
 const saveFailure: TextPair = ['sivu603', '字幕保存失败']
 
 export class CueEditor {
   form: CueForm | undefined = undefined
-  /** The undo steps since a baseline. They are void when the session has another baseline. */
-  steps: { baseline: MediaLists; lists: readonly MediaLists[] } | undefined = undefined
 
   readonly #session: MediaSubtitleSession
   readonly #store: MediaSubtitleStore
@@ -30,7 +28,6 @@ export class CueEditor {
     this.#store = store
     makeObservable(this, {
       form: observableRef,
-      steps: observableRef,
       formIndex: computed,
     })
     when(
@@ -63,11 +60,11 @@ export class CueEditor {
   }
 
   get canUndo(): boolean {
-    return this.#session.isEditable && stepBefore(this.#steps, this.#session.lists) !== undefined
+    return this.#session.isEditable && this.#stepBefore !== undefined
   }
 
   get canRedo(): boolean {
-    return this.#session.isEditable && stepAfter(this.#steps, this.#session.lists) !== undefined
+    return this.#session.isEditable && this.#stepAfter !== undefined
   }
 
   get canReset(): boolean {
@@ -144,10 +141,10 @@ export class CueEditor {
     )
   }
 
-  undo = () => this.#goTo(stepBefore(this.#steps, this.#session.lists))
-  redo = () => this.#goTo(stepAfter(this.#steps, this.#session.lists))
+  undo = () => this.#goTo(this.#stepBefore)
+  redo = () => this.#goTo(this.#stepAfter)
 
-  /** Restores the lists from before the first undo step. This is a step too, which can be undone. */
+  /** Takes back all changes made in the editor. This is a step too, which can be undone. */
   reset = async () => {
     const { transcript, translates } = this.#session.baseline
     // Steps are told apart by their lists, and the baseline's own lists are the first step already.
@@ -165,14 +162,11 @@ export class CueEditor {
     nextForm: (lists: MediaLists) => CueForm | undefined = () => this.form,
   ): Promise<boolean> {
     const { form } = this
-    const { file, baseline, lists: before } = this.#session
+    const { file, lists: before } = this.#session
     try {
       const stored = this.#store.changeLists(file, edit(), { isEditorStep: true })
       const { lists } = this.#session
-      if (lists !== before) {
-        const steps = { baseline, lists: addStep(this.#steps, before, lists) }
-        runInAction(() => Object.assign(this, { steps, form: nextForm(lists) }))
-      }
+      if (lists !== before) this.#setForm(nextForm(lists))
       await stored
       return true
     } catch (error) {
@@ -194,10 +188,12 @@ export class CueEditor {
     }
   }
 
-  get #steps(): readonly MediaLists[] {
-    const { baseline, replacedLists } = this.#session
-    if (this.steps?.baseline === baseline) return this.steps.lists
-    return [...replacedLists, baseline]
+  get #stepBefore(): MediaLists | undefined {
+    return stepBefore(stepsOf(this.#session), this.#session.lists)
+  }
+
+  get #stepAfter(): MediaLists | undefined {
+    return stepAfter(stepsOf(this.#session), this.#session.lists)
   }
 
   #formOf({ timestamps, text }: TranscriptItem, caret = text.length): CueForm {

@@ -113,10 +113,13 @@ function reportResult(outcome: Outcome) {
   toast.success(
     storeMessage('sivu2129', '智能重分句完成'),
     outcome === 'raw'
-      ? storeMessage('sivu2130', '已按原始转录时间片重组字幕。原字幕和翻译内容已保留，随时可以重置。')
+      ? storeMessage(
+          'sivu2130',
+          '已按原始转录时间片重组字幕。可在字幕列表中撤销；之后也可用“重置”恢复首次重分句前的字幕。',
+        )
       : storeMessage(
           'sivu2131',
-          '未找到原始转录切片，已基于当前字幕重新分句。原字幕仍已保留，随时可以重置。',
+          '未找到原始转录切片，已基于当前字幕重新分句。可在字幕列表中撤销；之后也可用“重置”恢复首次重分句前的字幕。',
         ),
   )
 }
