@@ -24,7 +24,7 @@ export {
   ytdlpDownloadSubtitles,
   ytdlpDownloadVideo,
 } from './downloads'
-export { loadConfiguredPlugin } from './instances'
+export { cancelPluginJob, loadConfiguredPlugin } from './instances'
 export { requireSuccess } from './instances/results'
 export { getPluginsConfig } from './manager'
 export { executePluginMethod } from './requests/instances'

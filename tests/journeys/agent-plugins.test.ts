@@ -1,5 +1,5 @@
 // The agent uses the built-in engines, and their results appear in the library.
-import { existsSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
@@ -10,7 +10,7 @@ import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { speak } from '../plugins/engine-calls'
 import { startFileServer } from '../plugins/file-server'
-import { addTranslationService } from '../plugins/pdf-calls'
+import { addTranslationService, translatePdf } from '../plugins/pdf-calls'
 import { newFolder } from '../plugins/plugin-page'
 import { startAgentService } from '../stand-ins/agent-service'
 import { startChatService } from '../stand-ins/start-chat-service'
@@ -117,6 +117,35 @@ test('a PDF is converted and translated, and deleting the results leaves the PDF
   expect(made.map(isOnDisk)).toEqual([false, false])
   expect(listed().filter(isOnDisk)).toEqual(listed())
   expect(listed().at(-1)).toMatchObject({ name: 'paper' })
+})
+
+test("Stop ends the agent's translation, and not the user's", async () => {
+  const { page, userData } = app()
+  await addTranslationService(app(), translator.url)
+  await translator.clearLog()
+  const ends = async () => (await translator.log()).map(({ end }) => end)
+  const input = { pluginId: 'PDF2ZH', filePath: '/pdf/paper/paper.pdf', model: 'slow', pageRange: '1' }
+  const marker = service.play({ tools: [['mcp__sivu_plugins__plugin_pdf_translate', input]] })
+  const question = {
+    serviceId: 'agent',
+    signalId: marker,
+    messages: [{ role: 'user' as const, content: marker }],
+  }
+  const turn = page.evaluate((chat) => SIVU.agent.streamChat(chat), question)
+  await expect.poll(ends).toEqual(['open', 'open'])
+  const path = join(userData, 'mine.pdf')
+  copyFileSync(join(userData, 'Sivu.library/pdf/paper/paper.pdf'), path)
+  const own = translatePdf(app(), path, { model: 'slow', signalId: 'mine' })
+  await expect.poll(ends).toEqual(Array(5).fill('open'))
+
+  await page.evaluate((signalId) => SIVU.agent.cancelChat({ signalId, mode: 'agent' }), marker)
+  expect(await turn).toMatchObject({ data: { aborted: true } })
+  const stopped = 'closed by client or cut'
+  await expect.poll(ends).toEqual([stopped, stopped, 'open', 'open', 'open'])
+  const failure = expect(own).rejects.toThrow('Cancelled')
+  await page.evaluate(() => SIVU.plugin.stopTranslate('PDF2ZH', 'mine'))
+  await failure
+  expect(await ends()).toHaveLength(5)
 })
 
 test('the agent opens only addresses that the user has written, and the chat shows them', async () => {

@@ -28,6 +28,7 @@ export interface SubtitleDownload {
   outputDir: string
   lang?: string
   formats?: string[]
+  uuid?: string
 }
 
 export type SubtitleResult =
@@ -63,7 +64,7 @@ export async function ytdlpDownloadVideo(download: VideoDownload): Promise<Downl
 
 /** Reports a failure in the result instead of throwing. */
 export async function ytdlpDownloadSubtitles(download: SubtitleDownload): Promise<SubtitleResult> {
-  const { url, outputDir, lang, formats = ['vtt', 'srt'] } = download
+  const { url, outputDir, lang, formats = ['vtt', 'srt'], uuid } = download
   if (!isUrlText(url)) return { success: false, error: 'Invalid URL' }
   if (!outputDir) return { success: false, error: 'No output directory specified' }
   try {
@@ -71,7 +72,7 @@ export async function ytdlpDownloadSubtitles(download: SubtitleDownload): Promis
     const operation = plugin.downloadSubtitle ?? plugin.downloadSubtitles
     if (typeof operation !== 'function')
       return { success: false, error: 'Ytdlp plugin does not implement subtitle download method' }
-    const outputs = { outputPath: outputDir, lang, formats, generateJson: true, generateTxt: true }
+    const outputs = { outputPath: outputDir, lang, formats, uuid, generateJson: true, generateTxt: true }
     const answer = await operation.call(plugin, { ...(await sourceOptions(url)), ...outputs })
     const result = isRecord(answer) ? answer : {}
     if (!result.success) return { success: false, error: errorTextOf(result) || 'Subtitle download failed' }

@@ -61,3 +61,9 @@ export async function callPluginInstances(
   if (failure) throw failure.reason
   return results[0]
 }
+
+/** For a job of any kind: asks all instances in each of the ways in which plugins are asked to cancel one. */
+export const cancelPluginJob = (pluginId: string, id: string): Promise<unknown> =>
+  callPluginInstances(pluginId, (plugin) =>
+    Promise.all([plugin.cancelRequest?.(id), plugin.cancelProcess?.(id), plugin.cancel?.({ uuid: id })]),
+  )

@@ -16,10 +16,13 @@ import {
   reportingEnd,
   requireWebAddress,
 } from './download-input'
+import { endWithTurn } from './jobs'
 import { requirePluginSuccess } from './methods'
 import { definePluginTool } from './plugin-tool'
 import { findResultCover, findResultFile, importResult, NOT_IMPORTED } from './results'
 import { sanitizeYtdlpInfoPayload } from './video-info'
+
+const DOWNLOADER = 'Ytdlp'
 
 export const ytdlpInfo = definePluginTool({
   name: 'plugin.ytdlp_info',
@@ -51,8 +54,9 @@ export const ytdlpVideo = definePluginTool({
     const thumbnail = textOf((await files.checked({ thumbnail: input.thumbnail })).thumbnail) || undefined
     const outputDir = await files.downloadFolder(input.outputDir, uuid)
     await files.makeFolders()
+    const download = { url, filename, destination: outputDir, uuid, thumbnail }
     const result = await reportingEnd(uuid, context, () =>
-      ytdlpDownloadVideo({ url, filename, destination: outputDir, uuid, thumbnail }),
+      endWithTurn(DOWNLOADER, download, context, ytdlpDownloadVideo),
     )
     await files.addTemporaryOutputs(await findResultFile(result), await findResultCover(result))
     const skippedAutoImport = isExplicitAbsoluteOutputDir(input.outputDir)
@@ -71,11 +75,12 @@ export const ytdlpSubtitles = definePluginTool({
     lang: optionalText,
     formats: z.array(z.string()).optional(),
   },
-  async run({ lang, formats, ...input }, files) {
+  async run({ lang, formats, ...input }, files, context) {
     const url = requireWebAddress(input.url)
     const outputDir = await files.downloadFolder(input.outputDir, `subtitles-${createUuid()}`)
     await files.makeFolders()
-    const result = await ytdlpDownloadSubtitles({ url, outputDir, lang: textOf(lang) || undefined, formats })
+    const download = { url, outputDir, lang: textOf(lang) || undefined, formats }
+    const result = await endWithTurn(DOWNLOADER, download, context, ytdlpDownloadSubtitles)
     await files.addTemporaryOutputs(await findResultFile(result))
     return { success: result.success, outputDir, result }
   },

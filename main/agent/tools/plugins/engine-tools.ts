@@ -28,7 +28,12 @@ export const pluginTranscript = definePluginTool({
     const choices = { modelId, modelValue: modelValue || modelId, language: language || 'auto', maxLength }
     const payload = await files.checked({ ...choices, ...options, inputFile })
     await files.makeFolders()
-    const { method, result } = await callPluginMethod(pluginId, ['transcript', 'transcribe'], payload)
+    const { method, result } = await callPluginMethod(
+      pluginId,
+      ['transcript', 'transcribe'],
+      payload,
+      context,
+    )
     const workspaceAssociation = await persistTranscriptForWorkspaceInput(inputFile, result, context)
     return { pluginId, method, result, workspaceAssociation }
   },
@@ -82,10 +87,12 @@ export const pluginPdfParse = definePluginTool({
     })
     const outputDir = await files.parseFolder(input.outputDir, payload)
     await files.makeFolders()
-    const { method, result } = await callPluginMethod(pluginId, ['convert', 'parsePdf'], {
-      ...payload,
-      outputDir,
-    })
+    const { method, result } = await callPluginMethod(
+      pluginId,
+      ['convert', 'parsePdf'],
+      { ...payload, outputDir },
+      context,
+    )
     const registered = await registerResult(
       result,
       { fileName: await files.parsedFileName(payload) },
@@ -129,7 +136,7 @@ async function writeWithPlugin(
   context: ToolContext,
 ) {
   const { outputPath } = payload
-  const { method, result } = await callPluginMethod(pluginId, methods, payload)
+  const { method, result } = await callPluginMethod(pluginId, methods, payload, context)
   return { pluginId, method, outputPath, result, ...(await registerResult(result, { outputPath }, context)) }
 }
 

@@ -17,6 +17,7 @@ import {
   requireWebAddress,
 } from './download-input'
 import { normalizePluginValue } from './installed'
+import { endWithTurn } from './jobs'
 import { requirePluginSuccess } from './methods'
 import { definePluginTool } from './plugin-tool'
 import {
@@ -66,13 +67,19 @@ export const pluginOperationExec = definePluginTool({
   },
 })
 
+/** These would also end what the user has started. The agent's own jobs end with their turn. */
+const ENDS_JOBS = /^(?:cancel|(?:abort|stop)(?:Process|Service)$)/
+
 async function execute(names: CallNames, given: OpenRecord, files: CallFiles, context: ToolContext) {
   const { pluginId, funcName, operationId = funcName } = names
+  if (ENDS_JOBS.test(funcName))
+    throw new Error(`${funcName} could end a job of the user, so it was not called`)
   const kinds = classifyCall(names)
   if (isDownloader(pluginId)) checkDownloaderOptions(given)
   const options = await prepareOptions(kinds, given, files, context)
   await files.makeFolders()
-  const run = async () => requirePluginSuccess(await executePluginMethod(pluginId, funcName, options))
+  const call = (named: OpenRecord) => executePluginMethod(pluginId, funcName, named)
+  const run = async () => requirePluginSuccess(await endWithTurn(pluginId, options, context, call))
   const result = kinds.download ? await reportingEnd(textOf(options.uuid), context, run) : await run()
   await files.addTemporaryOutputs(await findResultFile(result), await findResultCover(result))
 

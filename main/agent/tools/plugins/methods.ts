@@ -2,6 +2,8 @@
 import { messageOf } from '../../../../base/values'
 import { callOperation, hasOperation, loadConfiguredPlugin, requireSuccess } from '../../../plugins'
 import { requireText } from '../inputs'
+import type { ToolContext } from '../tool'
+import { endWithTurn } from './jobs'
 
 export interface MethodResult {
   method: string
@@ -13,6 +15,7 @@ export async function callPluginMethod(
   pluginId: string,
   names: string[],
   argument: unknown,
+  context: ToolContext,
 ): Promise<MethodResult> {
   const id = requireText(pluginId, 'pluginId')
   const instance = await loadConfiguredPlugin(id)
@@ -20,9 +23,11 @@ export async function callPluginMethod(
   if (!methods.length) throw new Error(`Plugin ${id} does not expose methods: ${names.join(', ')}`)
   const failures: string[] = []
   for (const method of methods) {
+    const call = (options: unknown) => callOperation(instance, method, options)
     try {
-      return { method, result: requirePluginSuccess(await callOperation(instance, method, argument)) }
+      return { method, result: requirePluginSuccess(await endWithTurn(id, argument, context, call)) }
     } catch (error) {
+      context.signal.throwIfAborted()
       failures.push(`${method}: ${messageOf(error)}`)
     }
   }

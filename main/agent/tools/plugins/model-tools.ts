@@ -4,6 +4,7 @@ import { isRecord, textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
 import { createUuid } from '../../../host'
 import { optionalMap, optionalText, requireText } from '../inputs'
+import type { ToolContext } from '../tool'
 import { normalizePluginValue } from './installed'
 import { callPluginMethod } from './methods'
 import { definePluginTool } from './plugin-tool'
@@ -15,9 +16,9 @@ export const pluginModelList = definePluginTool({
   description: 'Get model list from a plugin via modelLists/checkModelExists.',
   fallback: 'Failed to load plugin models',
   input: { pluginId: z.string() },
-  async run(input) {
+  async run(input, _files, context) {
     const pluginId = requireText(input.pluginId, 'pluginId')
-    const { method, models } = await listModels(pluginId)
+    const { method, models } = await listModels(pluginId, context)
     return { pluginId, method, total: models.length, models }
   },
 })
@@ -35,13 +36,13 @@ export const pluginModelInstall = definePluginTool({
     model: optionalMap,
     options: optionalMap,
   },
-  async run({ modelId, modelValue, modelName, ...input }, files) {
+  async run({ modelId, modelValue, modelName, ...input }, files, context) {
     const pluginId = requireText(input.pluginId, 'pluginId')
     const extra = await files.checked(input.options ?? {})
     // A model from the plugin's own list isn't checked, because it may name a place outside the workspace.
     const model = input.model
       ? await files.checked(input.model)
-      : await findModel(pluginId, [modelId, modelValue, modelName])
+      : await findModel(pluginId, [modelId, modelValue, modelName], context)
     const uuid = textOf(input.uuid) || textOf(extra.uuid) || createUuid()
     const payload: OpenRecord = {
       ...model,
@@ -52,22 +53,21 @@ export const pluginModelInstall = definePluginTool({
       ...extra,
     }
     await files.makeFolders()
-    const { method, result } = await install(pluginId, payload)
+    const { method, result } = await install(pluginId, payload, context)
     return { pluginId, method, uuid, model, result }
   },
 })
 
-async function listModels(pluginId: string) {
-  const { method, result } = await callPluginMethod(pluginId, ['modelLists', 'checkModelExists'], {
-    locale: 'zh',
-  })
+async function listModels(pluginId: string, context: ToolContext) {
+  const methods = ['modelLists', 'checkModelExists']
+  const { method, result } = await callPluginMethod(pluginId, methods, { locale: 'zh' }, context)
   const list = isRecord(result) ? result.models : result
   return { method, models: Array.isArray(list) ? list.filter(isRecord) : [] }
 }
 
-async function findModel(pluginId: string, hints: unknown[]): Promise<OpenRecord> {
+async function findModel(pluginId: string, hints: unknown[], context: ToolContext): Promise<OpenRecord> {
   const hint = requireText(hints.map(textOf).find(Boolean), 'modelId/modelValue/modelName/model')
-  const { models } = await listModels(pluginId)
+  const { models } = await listModels(pluginId, context)
   const model = models.find(({ id, value, name, label }) =>
     [id, value, name, label].map(normalizePluginValue).includes(normalizePluginValue(hint)),
   )
@@ -76,12 +76,12 @@ async function findModel(pluginId: string, hints: unknown[]): Promise<OpenRecord
 }
 
 /** Some plugins take only the model's name. */
-async function install(pluginId: string, payload: OpenRecord) {
+async function install(pluginId: string, payload: OpenRecord, context: ToolContext) {
   try {
-    return await callPluginMethod(pluginId, INSTALL_METHODS, payload)
+    return await callPluginMethod(pluginId, INSTALL_METHODS, payload, context)
   } catch (error) {
     const name = textOf(payload.modelValue) || textOf(payload.modelId)
     if (!name) throw error
-    return callPluginMethod(pluginId, INSTALL_METHODS, name)
+    return callPluginMethod(pluginId, INSTALL_METHODS, name, context)
   }
 }

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { OpenRecord } from '../../../../bridge/records'
 import { getAppPaths } from '../../../host'
@@ -46,7 +47,7 @@ describe('calling', () => {
     expect(await call('capability')).toMatchObject({
       profile: { version: '2', skill: { name: 'greeter' }, operations: [{ id: 'Greet', funcName: 'hello' }] },
     })
-    script('hello', (options) => options)
+    script('hello', ({ who, loud }) => ({ who, loud }))
     const reply = await call('operation_exec', {
       operationId: 'greet',
       input: { who: 'you' },
@@ -92,6 +93,47 @@ describe('calling', () => {
     const { result } = await call('exec', { funcName: 'describe' })
     expect(result).toEqual({ apiKey: '***', proxy: 'http://***@proxy.test/' })
   })
+
+  test.each([
+    ['pdf_translate', {}, 'translatePdf'],
+    ['transcript', {}, 'transcript'],
+    ['exec', { funcName: 'run' }, 'run'],
+    ['exec', { funcName: 'downloadVideo', options: { url } }, 'downloadVideo'],
+    ['ytdlp_download_video', { url }, 'downloadVideo'],
+    ['ytdlp_download_subtitles', { url }, 'downloadSubtitle'],
+  ])('%s %j ends with its turn, and nothing is tried instead', async (tool, input, name) => {
+    const jobs = new Map<unknown, (error: Error) => void>()
+    const spy = script(name, ({ uuid }) => new Promise((_, reject) => jobs.set(uuid, reject)))
+    const others = ['translate', 'transcribe'].map((other) => script(other, () => 'done'))
+    operations.cancelRequest = (id) => jobs.get(id)?.(new Error('Cancelled')) ?? false
+    const reply = call(tool, input)
+    await expect.poll(() => spy.mock.calls.length).toBe(1)
+    library.turn.abort()
+    expect(await reply).toMatchObject({ success: false })
+    for (const other of others) expect(other).not.toHaveBeenCalled()
+  })
+
+  test('a job that the plugin gets to know only after Stop ends too', async () => {
+    let end = () => {}
+    script('run', async () => {
+      library.turn.abort()
+      await wait(50)
+      return new Promise((_, reject) => {
+        end = () => reject(new Error('Cancelled'))
+      })
+    })
+    operations.cancelProcess = () => end()
+    expect((await call('exec', { funcName: 'run' })).error.message).toBe('Cancelled')
+  })
+
+  test.each(['cancelAllProcesses', 'cancelAllRequests', 'cancelProcess', 'stopService'])(
+    "the agent can't end the user's jobs with %s",
+    async (funcName) => {
+      const spy = script(funcName, () => true)
+      expect((await call('exec', { funcName })).error.message).toMatch(/could end a job of the user/)
+      expect(spy).not.toHaveBeenCalled()
+    },
+  )
 
   test('plugins are listed by query and category', async () => {
     expect(await call('list', { query: 'YTD' })).toMatchObject({ total: 1, items: [{ pluginId }] })
