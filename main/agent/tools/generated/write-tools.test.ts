@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { existsSync, readdirSync, symlinkSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ownUserData } from '../../../host/testing/own-user-data'
@@ -94,8 +94,9 @@ test('a copy to a folder gets a free name unless it may overwrite, and is not li
     ['a.md', 'a-1.md', 'a.md'].map(inExports),
   )
   library.typedPaths.push(join(library.root, 'out'))
-  expect(readFileSync(await store({ targetDir: join(library.root, 'out/new'), fileName: 'b' }), 'utf8')).toBe(
-    'text',
+  const outside = { targetDir: join(library.root, 'out/new'), fileName: 'b', overwrite: true }
+  expect([await store(outside), await store(outside)], 'outside it never may').toEqual(
+    ['b.md', 'b-1.md'].map((name) => join(outside.targetDir, name)),
   )
   expect(library.records).toHaveLength(1)
 })

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { textOf } from '../../../../base/values'
-import { ensureFolder, pathExists } from '../../../host'
+import { ensureFolder, pathExists, reallyLiesIn } from '../../../host'
 import { copyFileWithProgress, requireLibraryFolder } from '../../../library'
 import { withFailureReply } from '../failure-reply'
 import { optionalFlag, optionalText } from '../inputs'
@@ -93,8 +93,9 @@ async function copyToFolder(
 ) {
   const folder = await writablePath(textOf(targetDir) || 'exports', context)
   const preferredPath = join(folder, name)
+  const mayReplace = overwrite && (await reallyLiesIn(context.workspacePath, folder))
   const targetPath = await writablePath(
-    overwrite ? preferredPath : await ensureUniqueFilePath(preferredPath),
+    mayReplace ? preferredPath : await ensureUniqueFilePath(preferredPath),
     context,
   )
   await requireLibraryFolder(context.workspacePath)

@@ -1,9 +1,10 @@
 // Decides where a plugin call reads and writes. Nothing is created on disk before every path has passed the rule.
-import { lstat, mkdir, rmdir } from 'node:fs/promises'
+import { lstat, mkdir, readdir, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, parse, resolve } from 'node:path'
+import { escapeRegExp } from 'es-toolkit'
 import { textOf } from '../../../../base/values'
 import type { OpenRecord } from '../../../../bridge/records'
-import { getAppPaths, pathExists, reallyLiesIn } from '../../../host'
+import { getAppPaths, ifMissing, pathExists, reallyLiesIn } from '../../../host'
 import { requireLibraryFolder, sanitizeFileName } from '../../../library'
 import { isFileOf, loadWorkspaceDocs } from '../documents/doc-ref'
 import { ensureUniqueFilePath } from '../generated/file-names'
@@ -15,6 +16,7 @@ import {
   readablePath,
   resolvePayloadPaths,
   ruleOf,
+  statOf,
   writablePath,
 } from '../paths'
 import type { ToolContext } from '../tool'
@@ -32,13 +34,15 @@ export class CallFiles {
 
   /**
    * Returns the payload with absolute paths. A plugin chooses the names in a folder that it is given, so the library's
-   * root or a document's folder is replaced by a new folder inside it.
+   * root or a document's folder is replaced by a new folder inside it. Outside the library the plugin gets only free
+   * places.
    */
   checked(payload: OpenRecord): Promise<OpenRecord> {
     return resolvePayloadPaths(payload, async (value, access) => {
       const path = await ruleOf(this.context)(value, access)
-      const isInUse = access === 'write' && (await isFolderInUse(path, this.context))
-      return isInUse ? this.#newFolder(join(path, 'output')) : path
+      if (access === 'read') return path
+      if (await isFolderInUse(path, this.context)) return this.#newFolder(join(path, 'output'))
+      return (await reallyLiesIn(this.context.workspacePath, path)) ? path : this.#freePlace(path)
     })
   }
 
@@ -132,6 +136,13 @@ export class CallFiles {
     return folder
   }
 
+  async #freePlace(path: string): Promise<string> {
+    // When the user has typed the path of a file, another name beside it is not allowed.
+    if (!(await statOf(path))?.isDirectory())
+      return writablePath(await this.#claim(path, hasNamesake), this.context)
+    return (await readdir(path)).length ? this.#newFolder(join(path, 'output')) : path
+  }
+
   async #newFolder(preferredPath: string): Promise<string> {
     const folder = await this.#claim(preferredPath)
     this.#foldersToMake.push(folder)
@@ -139,11 +150,10 @@ export class CallFiles {
     return folder
   }
 
-  async #claim(preferredPath: string): Promise<string> {
+  async #claim(preferredPath: string, isInUse = isEntry): Promise<string> {
     const path = await ensureUniqueFilePath(preferredPath, async (candidate) => {
-      const exists = await lstat(candidate).then(Boolean, () => false)
-      if (exists || (await isReservedPath(candidate, this.context)) || claimedPaths.has(candidate))
-        return true
+      const isTaken = (await isInUse(candidate)) || (await isReservedPath(candidate, this.context))
+      if (isTaken || claimedPaths.has(candidate)) return true
       // Reserves the name without a pause in between, because another call may be checking the same one.
       claimedPaths.add(candidate)
       return false
@@ -151,4 +161,16 @@ export class CallFiles {
     this.#claimed.push(path)
     return path
   }
+}
+
+const isEntry = (path: string): Promise<boolean> => lstat(path).then(Boolean, () => false)
+
+/**
+ * Returns whether a file has this name or one that a plugin may derive from it: a translation to "paper.pdf" also writes
+ * "paper-mono.pdf".
+ */
+async function hasNamesake(path: string): Promise<boolean> {
+  const { dir, name, ext } = parse(path)
+  const derived = new RegExp(`^${escapeRegExp(name)}([^\\p{L}\\p{N}].*)?${escapeRegExp(ext)}$`, 'isu')
+  return ((await readdir(dir).catch(ifMissing)) ?? []).some((entry) => derived.test(entry))
 }

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -244,6 +244,27 @@ describe('outputs', () => {
       autoImported: null,
     })
     expect([readdirSync(outputDir).length, library.records.length]).toEqual([2, 2])
+  })
+
+  test('a plugin replaces no file in a folder of the user, also none that it names itself', async () => {
+    const folder = join(library.root, 'Papers')
+    mkdirSync(folder)
+    library.typedPaths.push(folder)
+    const files = ['thesis.docx', 'paper-mono.pdf', 'p-de-dual.pdf'].map((name) => write(folder, name))
+    const speech = script('synthesize', ({ outputPath }) => write(outputPath))
+    const translation = script('translate', ({ outputPath }) => String(outputPath))
+    await call('tts', { text: 'a', outputPath: files[0] })
+    await call('exec', { funcName: 'synthesize', options: { outputPath: join(folder, 'new.mp3') } })
+    for (const outputPath of [join(folder, 'paper.pdf'), folder])
+      await call('pdf_translate', { filePath: '/pdf/p/p.pdf', outputPath })
+    const outputs = [...speech.mock.calls, ...translation.mock.calls].map(([{ outputPath }]) => outputPath)
+    expect(outputs).toEqual(
+      ['thesis-1.docx', 'new.mp3', 'paper-1.pdf', 'output'].map((name) => join(folder, name)),
+    )
+
+    library.typedPaths.splice(0, 1, files[0] ?? '')
+    const { error } = await call('tts', { text: 'a', outputPath: files[0] })
+    expect(error.message, 'a typed file opens no other place').toMatch('Path escapes')
   })
 
   test('the window learns that a download has failed', async () => {
