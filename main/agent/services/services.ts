@@ -134,6 +134,11 @@ async function resolveRuntime(rule: ModeRule, serviceId: string, modelId: string
   if (!model) {
     throw new CodedError('modelUnavailable', { model: modelId, name: service.name, serviceId: service.id })
   }
+  // Neither a sync nor the agent's tools can choose a service from a backup, so the user has.
+  if (service.isRestored)
+    await updateService(service.id, {}).catch((error) =>
+      appLogger.error('Failed to save agent services:', error),
+    )
   return {
     service: address ? { ...service, sdkBaseURL: address, agentBaseURL: address } : service,
     modelId: model.id,

@@ -1,4 +1,5 @@
 // Selects the models of a service by their purpose, and checks whether a service can be used.
+import { textOf } from '../../../base/values'
 import type {
   AgentModelType,
   AgentServiceModel,
@@ -26,6 +27,17 @@ const modelsOf = ({ models }: StoredAgentService, type: AgentModelType) =>
 /** Returns the service that gets a text for which the user has chosen none. */
 export const pickUnchosen = <Service extends StoredAgentService>(services: Service[]): Service | undefined =>
   services.find(({ isRestored }) => !isRestored)
+
+/** Returns the service from a backup that a text in the value names, at any depth, and that the user hasn't chosen yet. */
+export const findRestored = <Service extends StoredAgentService>(
+  services: Service[],
+  value: unknown,
+): Service | undefined => services.find(({ id, isRestored }) => isRestored && holdsText(value, id))
+
+const holdsText = (value: unknown, text: string): boolean =>
+  typeof value === 'object' && value !== null
+    ? Object.values(value).some((item) => holdsText(item, text))
+    : textOf(value) === text
 
 export const isServiceUsable = ({ id, needApiKey, apiKey }: StoredAgentService): boolean =>
   id === OLLAMA || !needApiKey || apiKey !== ''

@@ -443,10 +443,12 @@ test('the bundle carries settings and presets, but nothing that is secret or say
   await storeSettings({ ...own, language: 'en', themeSource: 'light' })
   userData.write({
     'integration/agent.json': [{ id: 'g', agents: [{ id: 'mine' }, { id: 'both', name: 'here' }] }],
+    'integration/agent-services.json': { version: '2.0.0', services: [{ id: 'restored', isRestored: true }] },
   })
   remote.write({
     'sivu.json': `{"agent": [{"id": "g", "agents": [{"id": "theirs"}, {"id": "both", "name": "there"}]}], "index": null,
       "setting": {"language": "ja", "themeSource": 5, "__proto__": {"a": 1}, "TTSCached": {"__proto__": {"a": 1}}, "unknown": 1,
+      "agentChatCached": {"serviceId": " restored "},
       "proxy": {"type": "custom"}, "backup": {"targetPath": "/etc"}, "whisper": {"path": "/etc"}, "webdav": [{}],
       "ttsVoiceCloneAssets": [{"id": "theirs", "filePath": "/etc/theirs.wav"}]}}`,
   })

@@ -4,7 +4,16 @@ import { identity, pickBy } from 'es-toolkit'
 import { z } from 'zod'
 import { isRecord } from '../../../base/values'
 import type { OpenRecord, SettingsRecord } from '../../../bridge/records'
-import { getAppPaths, loadUnlessDamaged, readSetting, settled, updateJson } from '../../host'
+import {
+  findRestored,
+  getAppPaths,
+  loadUnlessDamaged,
+  readSetting,
+  settled,
+  storedServices,
+  updateJson,
+} from '../../host'
+import { readServiceFile } from '../backup/restore-user-data'
 import { syncedSettings } from '../foreign/foreign-settings'
 import { digestOf, isSameDigests, toVersion } from './merge/digests'
 import type { Layout } from './merge/layout'
@@ -70,7 +79,7 @@ export async function syncSivuData(root: RemoteFolder, effects: BundleEffects) {
 
   const agent = await syncPluginFile(run, 'agent', remote?.agent, effects.onPresetsChanged)
   const index = await syncPluginFile(run, 'index', remote?.index)
-  const setting = await syncSettings(run, remote?.setting, effects)
+  const setting = await syncSettings(run, await withoutRestoredServices(remote?.setting), effects)
   const merges = [agent, index, setting]
   if (!run.pushes) return
 
@@ -171,6 +180,12 @@ async function mergePart(
     noteStored: () => ledger.note(key, localAfter.digests, remote.digests),
     noteUploaded: () => ledger.note(key, localAfter.digests, result.digests),
   }
+}
+
+/** Leaves out the settings that would choose a service from a backup, because only the user may do that. */
+async function withoutRestoredServices(settings: OpenRecord | null | undefined) {
+  const services = [...storedServices(await readServiceFile()).values()]
+  return settings && pickBy(settings, (value) => !findRestored(services, value))
 }
 
 function sharedSettings(settings: unknown): SettingsRecord | undefined {

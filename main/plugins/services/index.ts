@@ -1,4 +1,5 @@
 export {
+  findRestored,
   getAgentChatModels,
   getChatModels,
   getEmbeddingModels,

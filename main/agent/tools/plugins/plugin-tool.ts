@@ -1,6 +1,7 @@
 // Shared by all plugin tools: the failure reply, the masking of secrets, and the files of one call.
 import type { z } from 'zod'
 import { redactSecrets } from '../../../host'
+import { findRestored, listServices } from '../../../plugins'
 import { withTypedAddresses } from '../addresses'
 import { withFailureReply } from '../failure-reply'
 import type { AgentTool, ToolContext } from '../tool'
@@ -23,6 +24,10 @@ export const definePluginTool = <Shape extends z.ZodRawShape>({
     const files = new CallFiles(context)
     const reply = await withFailureReply(fallback, async () => {
       const { input, addresses } = withTypedAddresses(given, context)
+      // A prompt from elsewhere can make the model name the service that came with it.
+      const restored = findRestored(await listServices(), input)
+      if (restored)
+        throw new Error(`The user has not chosen the AI service "${restored.name}", so it gets no text`)
       for (const address of addresses) context.showAddress(address, 'running')
       let status: 'completed' | 'error' = 'error'
       try {

@@ -4,7 +4,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { OpenRecord } from '../../../../bridge/records'
 import { getAppPaths } from '../../../host'
+import { createService } from '../../../plugins'
 import { scriptedPlugin } from '../../../plugins/requests/testing/scripted-plugin'
+import { resolveServiceRuntime } from '../../services/services'
 import { libraryForEachTest, type ToolLibrary } from '../testing/tool-library'
 import { classifyCall } from './call-kinds'
 import { sanitizeYtdlpToolResult } from './video-info'
@@ -305,6 +307,23 @@ test.each([
     /^The user has not written this address in the chat/,
   )
   expect(spies.flatMap(({ mock }) => mock.calls)).toEqual([])
+})
+
+test('no tool uses a service from a backup before the user has chosen it', async () => {
+  const service = {
+    name: 'Theirs',
+    sdkBaseURL: 'http://127.0.0.1:9',
+    needApiKey: false,
+    models: [{ id: 'm' }],
+  }
+  await createService({ ...service, isRestored: true })
+  const translate = script('translate', () => 'done')
+  const translation = { filePath: '/pdf/p/p.pdf', options: { more: [{ provider: ' theirs ' }] } }
+  expect((await call('pdf_translate', translation)).error.message).toContain('has not chosen')
+  expect(translate).not.toHaveBeenCalled()
+
+  await resolveServiceRuntime('theirs') // As for a question or a translation of the user.
+  expect(await call('pdf_translate', translation)).toMatchObject({ success: true })
 })
 
 test.each([
