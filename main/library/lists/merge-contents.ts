@@ -3,7 +3,7 @@
 import { isEqual } from 'es-toolkit'
 import { isRecord } from '../../../base/values'
 import { inSlices } from '../../host'
-import { digestOf, keyedRecords, MACHINE_FIELDS } from '../sync/merge/digests'
+import { isSame, keyedRecords, MACHINE_FIELDS } from '../sync/merge/digests'
 import { contentNameOf, type ListLayout, layoutOf } from '../sync/merge/layout'
 import { mergeOrder } from '../sync/merge/merge-keyed'
 import { createStrategy, type MergeStrategy, mergeTags } from '../sync/merge/strategies'
@@ -82,7 +82,7 @@ function mergeValues({ base, own, disk }: Versions, strategy: MergeStrategy, los
 }
 
 function mergeFields(versions: Versions, strategy: MergeStrategy, lost: unknown[]): unknown {
-  const { base, own, disk } = versions
+  const { base = {}, own, disk } = versions
   if (isSame(own, disk) || isSame(disk, base)) return own
   if (!isRecord(base) || !isRecord(own) || !isRecord(disk)) return mergeValues(versions, strategy, lost)
   const lostFields: unknown[] = []
@@ -96,10 +96,6 @@ function mergeFields(versions: Versions, strategy: MergeStrategy, lost: unknown[
   if (lostFields.length) lost.push(disk)
   return Object.fromEntries(merged)
 }
-
-/** Ignores the fields that differ from computer to computer. */
-const isSame = (one: unknown, other: unknown): boolean =>
-  isEqual(one, other) || (isRecord(one) && isRecord(other) && digestOf(one) === digestOf(other))
 
 function withoutReading(record: unknown): unknown {
   if (!isRecord(record)) return record

@@ -91,6 +91,29 @@ test('a document that was deleted elsewhere stays deleted when it is changed her
   expect(stored('file.json')).toEqual([pdf('deleted'), pdf('restored')])
 })
 
+test('a folder that two computers move to the trash at once keeps the documents that either has put into it', async () => {
+  const entry = (...names: string[]) => ({
+    id: 'f',
+    classify: 'folders',
+    folders: [{ folderId: 'f' }],
+    files: names.map((name) => pdf(name, { folderId: 'f', workspaceId: names.at(-1) })),
+  })
+  await ask('file.getLibraryIndex')
+  storeElsewhere('trash.json', [entry('old', 'there')])
+  await ask('file.saveLibraryIndex', { files: [], trash: [entry('old', 'here') as unknown as TrashEntry] })
+  expect(stored('trash.json')).toMatchObject([
+    { files: ['old', 'there', 'here'].map((fileId) => ({ fileId })) },
+  ])
+  expect(readdirSync(place.library).sort()).toEqual(['file.json', 'trash.json'])
+})
+
+test('a document that two computers restore at once keeps the tags that either has given it since', async () => {
+  await ask('file.getLibraryIndex')
+  storeElsewhere('file.json', [pdf('a', { tags: ['there'] })])
+  await ask('file.saveLibraryIndex', { files: [pdf('a', { tags: ['here'] })], trash: [] })
+  expect(stored('file.json')).toEqual([pdf('a', { tags: ['here', 'there'] })])
+})
+
 test('until the window has read the merged list, each save is merged with it', async () => {
   storeElsewhere('file.json', [pdf('a')])
   await ask('file.getData')

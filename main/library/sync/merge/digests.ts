@@ -1,6 +1,7 @@
 // Describes a version of a file by the digests of its parts: the file as a whole, its records, their fields, or single
 // settings.
 import { createHash } from 'node:crypto'
+import { isEqual } from 'es-toolkit'
 import { isRecord, textOf } from '../../../../base/values'
 import { inSlices } from '../../../host'
 import { isOutsideFile } from '../../foreign/attached-files'
@@ -59,6 +60,10 @@ export function digestOf(value: unknown): string {
   if (text.length < DIGEST_CHARS) return text
   return createHash('sha256').update(text).digest('base64url').slice(0, DIGEST_CHARS)
 }
+
+/** Ignores the fields that differ from computer to computer. */
+export const isSame = (one: unknown, other: unknown): boolean =>
+  isEqual(one, other) || (isRecord(one) && isRecord(other) && digestOf(one) === digestOf(other))
 
 export function isSameDigests(one: Digests, other: Digests): boolean {
   if (one.size !== other.size) return false

@@ -3,7 +3,7 @@ import { differenceBy, intersectionBy, isEqual, unionBy } from 'es-toolkit'
 import { isRecord, listOf } from '../../../../base/values'
 import type { ConflictStrategy } from '../../../../bridge/records'
 import { changeTimeOf, TIME_FIELDS } from '../../records/change-time'
-import { digestOf, keyedRecords, MACHINE_FIELDS } from './digests'
+import { digestOf, isSame, keyedRecords, MACHINE_FIELDS } from './digests'
 import { isPair } from './layout'
 import { mergeKeyed } from './merge-keyed'
 import { commonText, isText, mergeTexts } from './merge-texts'
@@ -102,21 +102,23 @@ const mergeUnion: Merge = ({ base, local, remote }) => {
 export const mergeTags: MergeStrategy['resolve'] = (local, remote, base) =>
   mergeUnion({ local, remote, base }, (here) => here)
 
-const mergeMessages: Merge = ({ base, local, remote }, choose) => {
-  const byId = (messages: unknown) => new Map(keyedRecords(listOf(messages), 'messageId'))
-  return mergeKeyed<unknown>(
-    { base: byId(base), local: byId(local), remote: byId(remote) },
-    {
-      isSame: isEqual,
-      resolve(here, there) {
-        if (isUnfinished(here) === isUnfinished(there)) return [choose(here, there)]
-        return [isUnfinished(here) ? there : here]
+const mergeListBy =
+  (idField: string): Merge =>
+  ({ base, local, remote }, choose) => {
+    const byId = (records: unknown) => new Map(keyedRecords(listOf(records), idField))
+    return mergeKeyed<unknown>(
+      { base: byId(base), local: byId(local), remote: byId(remote) },
+      {
+        isSame,
+        resolve(here, there) {
+          if (isUnfinished(here) === isUnfinished(there)) return [choose(here, there)]
+          return [isUnfinished(here) ? there : here]
+        },
       },
-    },
-  )
-}
+    )
+  }
 
-/** Such an answer was stored while more of it was expected. */
+/** Such an answer in a chat was stored while more of it was expected. */
 const isUnfinished = (message: unknown) => isRecord(message) && Boolean(message.isUnfinished)
 
 const mergeComments: Merge = ({ local, remote }) => {
@@ -137,9 +139,10 @@ const partsOfRecords: Readonly<Record<string, Readonly<Record<string, Merge>>>> 
     tags: mergeUnion,
     image: () => undefined, // It is drawn again.
   },
-  'conversations.json': { chatMessages: mergeMessages },
-  'chatList.json': { chatMessages: mergeMessages },
+  'conversations.json': { chatMessages: mergeListBy('messageId') },
+  'chatList.json': { chatMessages: mergeListBy('messageId') },
   'noteData.json': { content: mergeText, quotes: mergeUnion },
+  'trash.json': { files: mergeListBy('fileId'), folders: mergeListBy('folderId') },
 }
 
 /** Merges field by field if the common version is known. Otherwise all fields but those with parts are of one side. */
@@ -153,7 +156,7 @@ function mergeRecords(
   const known = isRecord(base) ? base : undefined
   const mergeField = (field: string) => {
     const versions = { local: local[field], remote: remote[field], base: known?.[field] }
-    if (MACHINE_FIELDS.includes(field) || isEqual(versions.local, versions.remote)) return versions.local
+    if (MACHINE_FIELDS.includes(field) || isSame(versions.local, versions.remote)) return versions.local
     if (known && isEqual(versions.remote, versions.base)) return versions.local
     if (known && isEqual(versions.local, versions.base)) return versions.remote
     if (TIME_FIELDS.includes(field)) return isRemote ? versions.remote : versions.local
