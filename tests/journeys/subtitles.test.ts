@@ -122,7 +122,6 @@ test('subtitles of an audio file are exported with the last edit, and a cancelle
   await openSubtitles(page, 'podcast', 'List')
   await cueOf(page, 1).getByText('The glas').click()
   await panelOf(page).getByLabel('Subtitle Text').fill('The glass plate')
-  await button(page, 'Save Subtitle').click()
   await button(page, 'Export').click()
   const dialog = page.getByRole('dialog', { name: 'Export' })
   const write = () => dialog.getByRole('button', { name: 'Export Subtitles' }).click()

@@ -106,12 +106,12 @@ export class CueEditor {
   }
 
   save = async () => {
-    const { form, formIndex, draft } = this
-    if (!form || formIndex < 0) return
-    const save = () => saveCue(this.#session.lists, formIndex, draft, form.translateId)
-    if (await this.change(save, saveFailure, () => undefined))
-      toast.success(storeMessage('sivu602', '字幕已更新'))
+    if (this.formIndex >= 0 && (await this.#saveForm())) toast.success(storeMessage('sivu602', '字幕已更新'))
   }
+
+  /** Saves what was typed into the open form. Returns false if that failed, which a notice tells. */
+  saveTyped = async (): Promise<boolean> =>
+    !hasTyped(this.form) || this.formIndex < 0 || (await this.#saveForm())
 
   /** Splits the cue and opens the form of the second half. */
   split = async (offset: number) => {
@@ -177,6 +177,12 @@ export class CueEditor {
       else toast.error(storeMessage(...failure), error)
       return false
     }
+  }
+
+  #saveForm(): Promise<boolean> {
+    const { form, formIndex, draft } = this
+    const save = () => saveCue(this.#session.lists, formIndex, draft, form?.translateId)
+    return this.change(save, saveFailure, () => undefined)
   }
 
   async #goTo(step: MediaLists | undefined) {

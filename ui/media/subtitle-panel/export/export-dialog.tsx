@@ -11,6 +11,7 @@ import {
 } from '../../../../bridge/media-export'
 import { host } from '../../../common/host'
 import { type TextPair, useText } from '../../../common/texts'
+import { useCueEditor } from '../../cues/editor/use-cue-editor'
 import type { MediaSubtitleSession } from '../../session/media-subtitle-session'
 import { InlineField, TileGroup } from '../style/fields'
 import css from './export.module.css'
@@ -39,6 +40,7 @@ export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) =
   const [format, setFormat] = useState<SubtitleFileFormat>('srt')
   const [isWritingFile, setWritingFile] = useState(false)
   const [place] = useState(placeBesidePanel)
+  const { editor } = useCueEditor(session)
   useFocusReturn()
   const { subtitleMode, transcriptItems, durationInSeconds } = session.renderProps
   const isBusy = isWritingFile || Boolean(session.runningExport)
@@ -46,8 +48,11 @@ export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) =
 
   const writeFile = async () => {
     setWritingFile(true)
-    await exportSubtitleFile(host, session, format)
+    if (await editor.saveTyped()) await exportSubtitleFile(host, session, format)
     setWritingFile(false)
+  }
+  const writeVideo = async () => {
+    if (await editor.saveTyped()) await exportVideo(host, session, mode)
   }
   return (
     <Dialog
@@ -87,7 +92,7 @@ export const ExportDialog = observer(({ session, onClose }: ExportDialogProps) =
             variant="filled"
             loading={Boolean(session.runningExport)}
             disabled={isBusy || !hasCues || !durationInSeconds}
-            onClick={() => exportVideo(host, session, mode)}
+            onClick={writeVideo}
           >
             {t('sivu653', '导出视频')}
           </Button>
