@@ -1680,6 +1680,7 @@ export const enLocale = {
   sivu5461: 'This request is larger than the service accepts.',
   sivu5462: 'The question was too large for the service with the picture “{{name}}” and was sent without it.',
   sivu5463: 'This library existed before you added it. Others who use it will lose it too.',
+  sivu5565: 'Discard the edited paragraphs?',
   sivu5570: 'Converted',
   sivu5571: 'Convert again?',
   sivu5572:

@@ -141,6 +141,9 @@ test('three speakers read a dialogue in order, and its text is kept while anothe
     'The house is old.\nIt was white.',
     'We are in the water.',
   ])
+  await page.getByRole('button', { name: 'Clear Text' }).click()
+  const question = page.getByRole('dialog', { name: 'Discard the edited paragraphs?' })
+  await question.getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('button', { name: 'Generate' }).click()
 
   const { result, config } = await finishedTask(app)

@@ -76,3 +76,25 @@ test('each recording gets a name of its own in its folder', () => {
     ['Whales', 'Whales (3)', 'Whales (4)'].map((fileName) => ({ config: { fileName } })),
   )
 })
+
+test('paragraphs that are added or changed while dubbing is off leave the speakers of the others alone', () => {
+  const { speech } = openSpeech([])
+  speech.switchMode(true)
+  speech.dubbing.rebuild('Two\nlines\n\nYes.\n\nThree\n\nFour\n\nYes.')
+  const speakers = ['speaker2', 'speaker2', 'speaker1', 'speaker1', 'speaker1'] as const
+  for (const [place, { id }] of speech.dubbing.paragraphs.entries())
+    speech.dubbing.assign(id, speakers[place])
+  speech.switchMode(false)
+  speech.document.replace(
+    speech.document.text.toString().replace('Three', 'New\n\nThree').replace('Four', '4'),
+  )
+  speech.switchMode(true)
+  expect(speech.dubbing.paragraphs.map(({ text, speakerKey }) => [text, speakerKey])).toEqual([
+    ['Two\nlines', 'speaker2'],
+    ['Yes.', 'speaker2'],
+    ['New', undefined],
+    ['Three', 'speaker1'],
+    ['4', 'speaker1'],
+    ['Yes.', 'speaker1'],
+  ])
+})

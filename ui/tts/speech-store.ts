@@ -86,7 +86,8 @@ export class SpeechStore {
     this.speakers.player.stop()
     this.search.close()
     if (!isDubbing) {
-      document.replace(joinParagraphs(dubbing.paragraphs))
+      // With blank lines between them, paragraphs of several lines stay whole when dubbing is switched on again.
+      document.replace(dubbing.paragraphs.map(({ text }) => text).join('\n\n'))
       this.#joinedText = document.text
       return
     }
@@ -98,8 +99,8 @@ export class SpeechStore {
 
   clearText() {
     this.search.close()
-    this.dubbing.rebuild('')
-    this.document.replace('')
+    if (this.isDubbing) this.dubbing.importText('')
+    else this.document.replace('')
     this.sourceName = ''
   }
 
@@ -152,7 +153,7 @@ export class SpeechStore {
 
   #applyImportedText(text: string, name: string) {
     this.search.close()
-    if (this.isDubbing) this.dubbing.rebuild(text)
+    if (this.isDubbing) this.dubbing.importText(text)
     else this.document.replace(text)
     this.sourceName = sanitizeOutputFileName(stripFileExtension(name))
     if (!sanitizeOutputFileName(this.typedName ?? '')) this.typedName = undefined

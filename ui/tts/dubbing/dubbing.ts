@@ -17,6 +17,8 @@ export class Dubbing {
   /** The paragraph that takes the focus when it is mounted. */
   insertedId: string | undefined = undefined
   private chosenId: string | undefined = undefined
+  /** The paragraphs of the last imported text. */
+  #imported: readonly TTSParagraph[] = []
 
   readonly #speakers: { readonly keys: readonly SpeakerKey[] }
 
@@ -30,9 +32,18 @@ export class Dubbing {
     return this.chosenId ?? this.paragraphs[0]?.id
   }
 
-  /**
-   * Cuts the text into new paragraphs. Each takes over the id and the speaker of the previous one at the same position.
-   */
+  /** Whether the paragraphs hold work that another import would not bring back. */
+  get isEdited(): boolean {
+    return this.paragraphs !== this.#imported && this.paragraphs.some(isSpoken)
+  }
+
+  /** Replaces the paragraphs by those of a text that is stored elsewhere, or is empty. */
+  importText(text: string) {
+    this.rebuild(text)
+    this.#imported = this.paragraphs
+  }
+
+  /** Cuts the text into paragraphs, which keep the speakers of the earlier ones. */
   rebuild(text: string) {
     this.paragraphs = buildDubbingParagraphs(text, this.paragraphs, this.#speakers.keys)
     this.selected = new Set()

@@ -3,7 +3,7 @@ import { Eraser, FileUp } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useRef } from 'react'
 import { useText } from '../../common/texts'
-import { Delayed, useDropTarget } from '../../kit'
+import { confirm, Delayed, useDropTarget } from '../../kit'
 import { getWorkspaceFileIdFromDataTransfer, hasWorkspaceFileDragData } from '../../library'
 import { ParagraphList } from '../dubbing/paragraph-list'
 import { SearchBar } from '../editor/search-bar'
@@ -17,6 +17,18 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
   const t = useText()
   const resetPicker = useRef<() => void>(null)
   const { document, search, dubbing, speakers, isDubbing, importing } = speech
+  /** Undo brings back a replaced text, but not the paragraphs of a dialogue. */
+  const replaceText = async (replace: () => unknown) => {
+    const isWanted =
+      !isDubbing ||
+      !dubbing.isEdited ||
+      (await confirm({
+        title: t('sivu5565', '放弃修改过的段落？'),
+        text: t('sivu2336', '此操作无法撤销。'),
+        action: t('sivu5454', '放弃'),
+      }))
+    if (isWanted) replace()
+  }
   const {
     isOver,
     dropProps: { onDrop, ...dragProps },
@@ -24,7 +36,7 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
     accepts: (types) => hasWorkspaceFileDragData({ types }),
     onDrop(data) {
       const fileId = getWorkspaceFileIdFromDataTransfer(data)
-      if (fileId) void speech.importLibraryFile(fileId)
+      if (fileId) void replaceText(() => speech.importLibraryFile(fileId))
     },
   })
   return (
@@ -50,7 +62,7 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
           accept={TEXT_FILE_TYPES}
           resetRef={resetPicker}
           onChange={(file) => {
-            if (file) void speech.importLocalFile(file)
+            if (file) void replaceText(() => speech.importLocalFile(file))
             resetPicker.current?.() // Without a reset the same file could not be chosen again.
           }}
         >
@@ -65,7 +77,7 @@ export const TextPane = observer(function TextPane({ speech }: { speech: SpeechS
           size="compact-sm"
           mr={-8}
           leftSection={<Eraser size={16} />}
-          onClick={speech.clearText}
+          onClick={() => replaceText(speech.clearText)}
         >
           {t('sivu1277', '清空文本')}
         </Button>
