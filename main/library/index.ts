@@ -22,6 +22,7 @@ export { requireInLibrary, requireLibraryFolder, writtenInLibrary } from './disk
 export { noteNewDocument } from './disk/new-documents'
 export { rememberOutsideFiles, requireOutsideFile } from './disk/outside-files'
 export { isDocumentFolder, removeDocument } from './disk/remove-document'
+export { ReplacedFiles } from './disk/replaced-files'
 export { Thread } from './disk/thread'
 export * from './documents'
 export { VIDEO_EXTENSIONS } from './import/cover'

@@ -1,10 +1,11 @@
 // Stores the result of speech recognition beside the recording that it was made from.
-import { resolve } from 'node:path'
+import { readFile } from 'node:fs/promises'
+import { relative, resolve } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
-import { notify, pathExists, readJson, writeJson } from '../../../host'
-import { CUE_PARTS, copyFileWithProgress, readFileIndexIn, sideFileIn } from '../../../library'
+import { ifMissing, notify, pathExists, readJson, writeJson } from '../../../host'
+import { CUE_PARTS, copyFileWithProgress, ReplacedFiles, readFileIndexIn, sideFileIn } from '../../../library'
 import { isFileOf } from '../documents/doc-ref'
 import { segmentsOf } from '../documents/text/transcript'
 import { isFileIn } from '../paths'
@@ -38,6 +39,7 @@ export async function persistTranscriptForWorkspaceInput(
   const stored = await readJson<unknown>(transcript, null).catch(() => null)
   const translates = await readJson<unknown>(partPath('translates'), null).catch(() => null)
   const isUnchanged = isEqual(normalizeTranscriptList(stored), normalizeTranscriptList(segments))
+  if (!isUnchanged) await keepReplaced(library, [transcript, ...CUE_PARTS.map(partPath)])
   await writeJson(transcript, segments, 2)
   if (!isUnchanged) await Promise.all(CUE_PARTS.map((name) => emptyPart(partPath(name))))
   const sidecarPaths = [transcript]
@@ -53,6 +55,15 @@ export async function persistTranscriptForWorkspaceInput(
     ...(stored !== null && !isUnchanged && { replaced: { transcriptInfo: stored, translates } }),
   })
   return { fileId: record.fileId, filePath: record.path, sidecarPaths }
+}
+
+/** The user may have corrected these files, and the window can undo the change only until it closes. */
+async function keepReplaced(library: string, paths: string[]): Promise<void> {
+  const replaced = new ReplacedFiles(library)
+  for (const path of paths) {
+    const content = await readFile(path).catch(ifMissing)
+    if (content) await replaced.keep(relative(library, path), content)
+  }
 }
 
 /** Empties the file instead of deleting it, because a sync would restore a deleted one. */

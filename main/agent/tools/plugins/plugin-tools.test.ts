@@ -221,6 +221,10 @@ describe('outputs', () => {
     expect(library.pushes.at(-1), 'the window can bring the first one back').toMatchObject({
       data: { replaced: { transcriptInfo: transcription, translates: [] } },
     })
+    const kept = readdirSync(join(library.path, '.replaced'), { recursive: true, encoding: 'utf8' })
+    const earlier = kept.findLast((path) => path.endsWith('file.mp3.transcriptInfo.json')) ?? ''
+    expect(library.read(`.replaced/${earlier}`), 'and after a restart it is still there').toContain('Hello')
+    expect(kept.some((path) => path.endsWith('translates.json'))).toBe(true)
   })
 
   test.each([
