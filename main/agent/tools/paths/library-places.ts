@@ -1,7 +1,9 @@
 // Finds out whether a path in a library belongs to its lists and documents. No tool may write there.
-import { normalize, posix, relative } from 'node:path'
-import { realPathOf } from '../../../host'
+import { join, normalize, posix, relative } from 'node:path'
+import { textOf } from '../../../../base/values'
+import { readCachedJson, realPathOf } from '../../../host'
 import {
+  documentsInTrash,
   type FileIndex,
   isDocumentFolder,
   isKeptByLibrary,
@@ -12,20 +14,28 @@ import {
 import { statOf } from './files'
 
 const ROOT = '.'
+const NOTE_PICTURES = 'note'
+const NO_ENTRIES: unknown[] = []
 
 /** All sets contain the keys that `placeKey` returns. */
 interface Places {
+  /** Includes the documents in the trash, which the user may want back. */
   documents: Set<string>
   /** The folders that directly contain a document. */
   folders: Set<string>
-  /** The folders that were made for a single document. They also contain its translations and parse results. */
+  /**
+   * The folders that were made for a single document, in which its translations and parse results lie too, and the one
+   * with the pictures of notes.
+   */
   documentFolders: Set<string>
 }
 
 export class LibraryPlaces {
   /** Throws when the library's list can't be read, because then no place is known to be free. */
   static async read(library: string): Promise<LibraryPlaces> {
-    return new LibraryPlaces(await realPathOf(library), placesOf(await readFileIndexIn(library)))
+    const index = await readFileIndexIn(library)
+    const trash = await readCachedJson(join(library, 'trash.json'), NO_ENTRIES, 'id')
+    return new LibraryPlaces(await realPathOf(library), placesOf(index, trash))
   }
 
   private constructor(
@@ -69,18 +79,23 @@ export class LibraryPlaces {
 
 const withParents = (key: string): string[] => (key === ROOT ? [] : [key, ...withParents(posix.dirname(key))])
 
-const placesOfIndex = new WeakMap<FileIndex, Places>()
+const placesOfIndex = new WeakMap<FileIndex, { trash: unknown[]; places: Places }>()
 
-function placesOf(index: FileIndex): Places {
+function placesOf(index: FileIndex, trash: unknown[]): Places {
   const known = placesOfIndex.get(index)
-  if (known) return known
-  const places: Places = { documents: new Set(), folders: new Set(), documentFolders: new Set() }
-  for (const key of index.map(({ path }) => placeKey(path)).filter(Boolean)) {
+  if (known?.trash === trash) return known.places
+  const places: Places = {
+    documents: new Set(),
+    folders: new Set(),
+    documentFolders: new Set([NOTE_PICTURES]),
+  }
+  const documents = [...index, ...documentsInTrash(trash)]
+  for (const key of documents.map(({ path }) => placeKey(textOf(path))).filter(Boolean)) {
     const folder = posix.dirname(key)
     places.documents.add(key)
     places.folders.add(folder)
     if (isDocumentFolder(normalize(folder), normalize(key))) places.documentFolders.add(folder)
   }
-  placesOfIndex.set(index, places)
+  placesOfIndex.set(index, { trash, places })
   return places
 }

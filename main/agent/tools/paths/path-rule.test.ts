@@ -14,6 +14,9 @@ libraryForEachTest((created) => {
   library.add('/pdf/paper/paper.pdf')
   library.write('pdf/paper/parsed/full.md', '')
   library.add('/talk.mp3')
+  library.write('pdf/old/old.pdf', '')
+  library.write('trash.json', [{ id: 'old', originalData: { fileId: 'old', path: '/pdf/old/old.pdf' } }])
+  library.write('note/n/picture.png', '')
   library.write('../secret/key', 'key')
   library.write('../typed/note.txt', '')
   symlinkSync(join(library.root, 'secret'), join(library.path, 'link-out'))
@@ -53,6 +56,10 @@ test.each([
   ['/pdf/paper/paper.pdf', 'read'],
   ['pdf/paper/annotations.json', 'read'],
   ['pdf/paper/parsed/full.md', 'read'],
+  ['pdf/old/old.pdf', 'read'],
+  ['pdf/old/annotations.json', 'read'],
+  ['note/n/picture.png', 'read'],
+  ['note/n/new.png', 'read write'],
   ['talk.mp3.transcriptInfo.json', 'read'],
   ['/pdf/paper/annotations.json', ''],
   ['../secret/key', ''],
