@@ -15,6 +15,7 @@ import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
 import { createChatStores } from './stores'
 import type { ChatMessage, Conversation, StoredChatScene } from './types'
+import { parseUnsentQuestions, stringifyUnsentQuestions } from './unsent-questions'
 
 const toast = vi.hoisted(() => vi.fn())
 vi.mock('../kit', () => ({ toast }))
@@ -353,6 +354,41 @@ test('a question is asked again with its own attachments, while those of the nex
   }
   expect([panel.inputMessage, panel.fileScopeKind]).toEqual(['Next', 'full_document'])
   expect(panel.contexts.map(({ fileId }) => fileId)).toEqual(['tax'])
+})
+
+test('each document keeps its unsent question with the attachments, which a ready-made one leaves there', async () => {
+  window.answers['plugin.getDocumentContext'] = () => ({ success: false, error: { message: 'No text' } })
+  const panel = await window.panel('file_chat', 'whale')
+  panel.setInputMessage('Compare them')
+  panel.addFileToContext({ ...window.file('tax'), fileId: 'tax' })
+  const sending = panel.sendMessage('摘要')
+  const { request, end } = await window.asked()
+  expect(request.contextPayload?.fileIndex).toEqual([{ fileId: 'tax', fileName: 'Tax' }])
+  end({ text: 'Taxes.' })
+  await sending
+  const shown = () => [panel.inputMessage, panel.contexts.map(({ fileId }) => fileId)]
+  expect(shown()).toEqual(['Compare them', ['tax']])
+
+  const answered = panel.messages
+  await panel.openDocument(window.file('tax'))
+  expect(shown()).toEqual(['', []])
+  await panel.openDocument(window.file('whale'))
+  expect([panel.messages, shown()]).toEqual([answered, ['Compare them', ['tax']]])
+  panel.sendMessage()
+  expect((await window.asked()).request.contextPayload?.fileIndex).toHaveLength(1)
+  expect(shown()).toEqual(['', []])
+})
+
+test('a question that an earlier version has stored is shown beside the first document, and only there', async () => {
+  const panel = await window.panel('file_chat', 'whale')
+  panel.unsentQuestions = parseUnsentQuestions('Why?')
+  expect(panel.inputMessage).toBe('Why?')
+  panel.setFileScopeKind('full_document')
+  await panel.openDocument(window.file('tax'))
+  expect([panel.inputMessage, panel.fileScopeKind]).toEqual(['', 'attached_only'])
+  panel.unsentQuestions = parseUnsentQuestions(stringifyUnsentQuestions(panel.unsentQuestions))
+  await panel.openDocument(window.file('whale'))
+  expect([panel.inputMessage, panel.fileScopeKind]).toEqual(['Why?', 'full_document'])
 })
 
 // Stop

@@ -25,6 +25,7 @@ import type {
   ConversationScope,
   StoredChatScene,
 } from './types'
+import { UNKNOWN_PLACE, type UnsentQuestion, type UnsentQuestions } from './unsent-questions'
 
 /** Whether the next question is about the whole document beside the panel, or only about what is attached. */
 export type FileScopeKind = 'attached_only' | 'full_document'
@@ -44,13 +45,14 @@ export interface ChatStores {
 }
 
 export class ConversationSession {
-  inputMessage = ''
+  /** Each document keeps the question that is being written about it. */
+  unsentQuestions: UnsentQuestions = {}
   /** Counts the calls of `focusInput`. The input takes the focus each time. */
   focusRequests = 0
   /** Empty for a new chat, which is stored with its first question. */
   chatId = ''
-  contexts: readonly ChatContext[] = []
-  fileScopeKind: FileScopeKind = 'attached_only'
+  /** The attachments that an earlier version stored with the shown chat. */
+  storedContexts: readonly ChatContext[] = []
   /** The document beside the panel. */
   file: ChatDocument | undefined = undefined
   /** Why the chats of the document could not be read. `openDocument` tries again. */
@@ -71,16 +73,16 @@ export class ConversationSession {
     this.choice = choice
     this.#panelScene = scene
     makeObservable(this, {
-      inputMessage: observableRef,
+      unsentQuestions: observableRef,
       focusRequests: observableRef,
       chatId: observableRef,
-      contexts: observableRef,
-      fileScopeKind: observableRef,
+      storedContexts: observableRef,
       file: observableRef,
       failure: observableRef,
       isLoading: observableRef,
       messages: computed,
       // Computed, so that each key and each piece of an answer renders only what has changed.
+      contexts: computed,
       canSend: computed,
       isSending: computed,
       isStreaming: computed,
@@ -111,6 +113,31 @@ export class ConversationSession {
     return this.#panelScene === 'file_chat' && this.file?.path
       ? { scene: 'file_chat', file: this.file }
       : { scene: 'global_chat' }
+  }
+
+  get inputMessage(): string {
+    return this.#question.text
+  }
+
+  /** The attachments of the question that is being written. */
+  get contexts(): readonly ChatContext[] {
+    return this.#question.contexts ?? this.storedContexts
+  }
+
+  get fileScopeKind(): FileScopeKind {
+    return this.#question.isAboutWholeText ? 'full_document' : 'attached_only'
+  }
+
+  get #question(): UnsentQuestion {
+    const { unsentQuestions } = this
+    return unsentQuestions[this.#place] ?? unsentQuestions[UNKNOWN_PLACE] ?? { text: '' }
+  }
+
+  /** Where the question is kept that is being written: with the document or, without one, with the workspace. */
+  get #place(): string {
+    const { file } = this.scope
+    const workspaceId = file?.workspaceId || this.#stores.workspaceStore.curWorkspace?.workspaceId
+    return `${workspaceId}/${file?.fileId ?? ''}`
   }
 
   get messages(): readonly ChatMessage[] {
@@ -178,7 +205,7 @@ export class ConversationSession {
     )
   }
 
-  /** Shows a new chat and stops a running answer. The text in the input stays. */
+  /** Shows a new chat and stops a running answer. The question that is being written stays, with its attachments. */
   async newChat() {
     const stopping = this.stopStreaming()
     this.#show()
@@ -210,22 +237,18 @@ export class ConversationSession {
     })
   }
 
-  #show(chatId = '', contexts: readonly ChatContext[] = []) {
+  #show(chatId = '', storedContexts: readonly ChatContext[] = []) {
     runInAction(() => {
       this.chatId = chatId
-      this.contexts = contexts
-      this.fileScopeKind = 'attached_only'
+      this.storedContexts = storedContexts
       this.failure = undefined
       this.isLoading = false
     })
   }
 
-  // What is attached to the question
+  // The question that is being written, and what is attached to it
 
-  setInputMessage = (text: string) =>
-    runInAction(() => {
-      this.inputMessage = text
-    })
+  setInputMessage = (text: string) => this.#changeQuestion({ text })
 
   /**
    * Called after the user has chosen something for the next question, so that the next keys are typed into the input.
@@ -236,9 +259,7 @@ export class ConversationSession {
     })
 
   setFileScopeKind = (kind: FileScopeKind) =>
-    runInAction(() => {
-      this.fileScopeKind = kind
-    })
+    this.#changeQuestion({ isAboutWholeText: kind === 'full_document' })
 
   addFileToContext(file: ChatDocument) {
     if (this.contexts.some(({ fileId }) => fileId === file.fileId)) return
@@ -265,8 +286,16 @@ export class ConversationSession {
   removeContext = (id: string) => this.#setContexts(this.contexts.filter((one) => one.id !== id))
 
   #setContexts(contexts: readonly ChatContext[]) {
+    this.#changeQuestion({ contexts: contexts.length || this.storedContexts.length ? contexts : undefined })
+  }
+
+  #changeQuestion(changes: Partial<UnsentQuestion>, place = this.#place) {
+    const shownPlace = place in this.unsentQuestions ? place : UNKNOWN_PLACE
+    const { [shownPlace]: shown, ...others } = this.unsentQuestions
+    const question = { text: '', ...shown, ...changes }
+    const isEmpty = !question.text && !question.contexts && !question.isAboutWholeText
     runInAction(() => {
-      this.contexts = contexts
+      this.unsentQuestions = isEmpty ? others : { ...others, [place]: question }
     })
   }
 
@@ -277,9 +306,10 @@ export class ConversationSession {
     const text = given ?? this.inputMessage
     if (!text.trim() || this.#isPreparing) return
     const { scope } = this
+    const place = this.#place
     if (given === undefined) this.setInputMessage('') // what is typed from now on belongs to the next question
     if (!(await this.#prepareOnce(scope))) {
-      if (given === undefined) this.setInputMessage([text, this.inputMessage].filter(Boolean).join('\n'))
+      if (given === undefined) this.#putBack(text, place)
       return
     }
     const isAboutWhole = (fileScopeOverride ?? this.fileScopeKind) === 'full_document'
@@ -288,8 +318,18 @@ export class ConversationSession {
       isAboutWhole ? (scope.file ?? undefined) : undefined,
       this.resolveContextFileData,
     )
-    this.#show(this.chatId) // without what is attached to this question
-    await this.#ask({ content: text, subject, ...attached }, scope, this.messages, given === undefined)
+    this.#show(this.chatId)
+    // A ready-made question leaves the attachments to the one that is being written.
+    if (given === undefined || !this.canSend)
+      this.#changeQuestion({ contexts: undefined, isAboutWholeText: undefined })
+    const question = { content: text, subject, ...attached }
+    await this.#ask(question, scope, this.messages, given === undefined)
+  }
+
+  /** Puts a question that was not sent before what the user has written since. */
+  #putBack(text: string, place: string) {
+    const next = this.unsentQuestions[place]?.text
+    this.#changeQuestion({ text: [text, next].filter(Boolean).join('\n') }, place)
   }
 
   /**
@@ -321,11 +361,11 @@ export class ConversationSession {
 
   async deleteMessage(messageId: string) {
     const { conversationStore, chatRuns } = this.#stores
-    const { scope, chatId, contexts } = this
+    const { scope, chatId } = this
     const messages = this.messages.filter((message) => message.messageId !== messageId)
     chatRuns.discardMessage(chatId, messageId)
     await conversationStore
-      .upsertConversation(scope, chatId, { messages, contexts })
+      .upsertConversation(scope, chatId, { messages })
       .finally(() => forgetAgentSession(this.#host, scope, chatId))
   }
 
@@ -371,7 +411,7 @@ export class ConversationSession {
     isTyped: boolean,
   ) {
     const { conversationStore, chatRuns, presetChoice, workspaceStore } = this.#stores
-    const { contexts, choice } = this
+    const { storedContexts: contexts, choice } = this
     const system = presetChoice.presetFor(choice.mode)?.description
     const known = conversationStore.getConversationInScope(scope, this.chatId)
     const chatId = known?.chatId ?? generatepid()

@@ -25,7 +25,7 @@ export interface Conversation {
   /** Oldest first. Lists and messages are replaced, never changed in place. */
   chatMessages: readonly ChatMessage[]
   updateTime: Date
-  /** The attachments of the question that is being written. */
+  /** Earlier versions stored here what was attached to the question that was being written. */
   contexts: readonly ChatContext[]
   fileId?: string
   /** The id by which an agent continues its session. */

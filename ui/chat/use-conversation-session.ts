@@ -6,6 +6,7 @@ import { keepDraft, readDraft } from '../library'
 import { ServiceChoice } from './service-choice'
 import { ConversationSession } from './session'
 import type { ChatDocument, StoredChatScene } from './types'
+import { parseUnsentQuestions, stringifyUnsentQuestions } from './unsent-questions'
 
 interface Panel {
   scene: StoredChatScene
@@ -22,10 +23,13 @@ export function useConversationSession({ scene, file, takesSnippets }: Panel): C
   const [session] = useState(() => {
     const choice = new ServiceChoice(host, stores.settingStore)
     const session = new ConversationSession(host, stores, choice, scene)
-    session.setInputMessage(readDraft(draftKey))
+    session.unsentQuestions = parseUnsentQuestions(readDraft(draftKey))
     return session
   })
-  useEffect(() => keepDraft(draftKey, () => session.inputMessage), [session, draftKey])
+  useEffect(
+    () => keepDraft(draftKey, () => stringifyUnsentQuestions(session.unsentQuestions)),
+    [session, draftKey],
+  )
   useEffect(() => session.choice.connect(), [session])
   useEffect(() => session.connect(), [session])
   useEffect(() => {
