@@ -3,7 +3,7 @@ import http from 'node:http'
 import https from 'node:https'
 import type { RequestInit, Response } from 'node-fetch'
 import { isLoopback } from '../../../base/loopback'
-import { directAgent, fetchWithAgent } from './http'
+import { directAgent, fetchWithAgent, withProbes } from './http'
 import { findAgentFor } from './proxy'
 import { isOnPublicWeb, lookUpPublic, requirePublicName } from './public-address'
 
@@ -35,7 +35,7 @@ export async function fetchOutside(
   return fetchWithAgent(url, { ...options, agent })
 }
 
-const publicPlainAgent = new http.Agent({ keepAlive: false, lookup: lookUpPublic })
-const publicSecureAgent = new https.Agent({ keepAlive: false, lookup: lookUpPublic })
+const publicPlainAgent = withProbes(new http.Agent({ keepAlive: false, lookup: lookUpPublic }))
+const publicSecureAgent = withProbes(new https.Agent({ keepAlive: false, lookup: lookUpPublic }))
 
 const publicAgent = ({ protocol }: URL) => (protocol === 'http:' ? publicPlainAgent : publicSecureAgent)

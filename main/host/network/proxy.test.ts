@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
 import http from 'node:http'
 import net, { type AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
@@ -211,3 +212,39 @@ test.each([
   const reply = fetchOutside(address, { namedBy: 'http://192.168.1.1/', signal }).catch(String)
   expect(String(await reply)).not.toContain('not on the public web')
 })
+
+/** Returns whether the system probes the open connections to a port while they are silent. */
+function areProbed(port: number): boolean {
+  const rows = readFileSync('/proc/net/tcp', 'utf8').split('\n')
+  const remote = `:${port.toString(16).toUpperCase().padStart(4, '0')}`
+  const connections = rows
+    .map((row) => row.trim().split(/\s+/))
+    .filter(([, , address, state]) => address?.endsWith(remote) && state === '01')
+  return connections.length > 0 && connections.every(([, , , , , timer]) => timer?.startsWith('02:'))
+}
+
+const silent = net.createServer((client) => client.resume().on('error', () => {}))
+
+test.runIf(process.platform === 'linux').each([
+  ['http', undefined],
+  ['https', undefined],
+  ['http', 'http'],
+  ['https', 'http'],
+  ['http', 'socks'],
+  ['https', 'socks'],
+] as const)(
+  'a lost connection is noticed while %s waits for an answer, with the proxy %s',
+  async (scheme, proxy) => {
+    if (!silent.listening) await listen(silent)
+    const { port } = silent.address() as AddressInfo
+    setting = proxy && custom(proxy, '127.0.0.1')
+    const agent = getProxyAgent()
+    const cancel = new AbortController()
+    const options = { signal: cancel.signal, ...(agent && { agent }) }
+    const answer = fetchWithAgent(`${scheme}://127.0.0.1:${port}/`, options).catch(String)
+    // The system first waits for the receipt of the request.
+    await expect.poll(() => areProbed(proxy ? ports[proxy] : port)).toBe(true)
+    cancel.abort()
+    await answer
+  },
+)

@@ -12,7 +12,7 @@ import { appLogger } from '../diagnostics/logger'
 import type { RequestGroup } from '../requests'
 import { hostSettings } from '../settings/host-settings'
 import { readSetting } from '../settings/settings'
-import { fetchWithAgent } from './http'
+import { fetchWithAgent, withProbes } from './http'
 
 export type ProxyAgent = HttpsProxyAgent<string> | SocksProxyAgent
 
@@ -172,10 +172,10 @@ function customAgent(): ProxyAgent | undefined {
 const SCHEME = /^https?:\/\//i
 
 const httpProxyAgent = (host: string, port: string | number) =>
-  new HttpsProxyAgent(`${SCHEME.test(host) ? '' : 'http://'}${host}:${port}`)
+  withProbes(new HttpsProxyAgent(`${SCHEME.test(host) ? '' : 'http://'}${host}:${port}`))
 
 const socksProxyAgent = ({ hostname, port }: { hostname: string; port: string | number }) =>
-  new SocksProxyAgent(`socks://${hostname.replace(SCHEME, '')}:${port}`)
+  withProbes(new SocksProxyAgent(`socks://${hostname.replace(SCHEME, '')}:${port}`))
 
 /** Reads "PROXY host:port", or the first entry of a list like "PROXY host:port; DIRECT". */
 function parseSystemProxy(answer: string): SystemProxy | null {

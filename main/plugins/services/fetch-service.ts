@@ -29,7 +29,10 @@ export async function* receive(body: NodeJS.ReadableStream): AsyncGenerator<Uint
 function failWithReason(error: Error & { code?: string }): never {
   if (error.name === 'AbortError') throw error
   // The message for a broken connection is "aborted", which sounds as if the user had stopped the request.
-  const isBroken = error.code === 'ECONNRESET' || error.code === 'ERR_STREAM_PREMATURE_CLOSE'
+  const isBroken =
+    error.code === 'ECONNRESET' ||
+    error.code === 'ERR_STREAM_PREMATURE_CLOSE' ||
+    error.message.endsWith('read ETIMEDOUT') // The same code also stands for a failed attempt to connect.
   if (isBroken) throw new CodedError('answerBrokenOff', {}, { cause: error })
   const reason = error.message.replace(/^.*?, reason: */s, '')
   throw new Error(reason || error.code || 'The service cannot be reached', { cause: error })
