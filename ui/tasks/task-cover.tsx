@@ -1,16 +1,15 @@
 import { observer } from 'mobx-react-lite'
-import { getLocalFileUrl, isHttpUrl } from '../common/addresses'
 import { useStores } from '../common/inject'
 import type { TaskFile } from '../common/task-types'
 import { KindIcon } from '../kit'
-import { CoverPicture, type WorkspaceStore } from '../library'
+import { CoverPicture, coverAddress } from '../library'
 import css from './task-cover.module.css'
 
 const KINDS_WITH_ICON = ['pdf', 'document', 'md', 'epub', 'image', 'media'] as const
 
 interface TaskCoverProps {
   file: TaskFile
-  /** A web address, or a path in the file's workspace. */
+  /** A path in the file's workspace. Web addresses aren't loaded. */
   coverUrl?: string
 }
 
@@ -19,14 +18,9 @@ export const TaskCover = observer(function TaskCover({ file, coverUrl = file.cov
   const { workspaceStore } = useStores()
   return (
     <span className={css.cover}>
-      <CoverPicture address={coverAddress(workspaceStore, file, coverUrl)}>
+      <CoverPicture address={coverAddress({ ...file, coverUrl }, workspaceStore)}>
         <KindIcon kind={KINDS_WITH_ICON.find((kind) => kind === file.classify)} size={28} />
       </CoverPicture>
     </span>
   )
 })
-
-function coverAddress(workspaceStore: WorkspaceStore, { workspaceId }: TaskFile, coverUrl = ''): string {
-  if (isHttpUrl(coverUrl)) return coverUrl
-  return coverUrl && workspaceId ? getLocalFileUrl(workspaceStore.getFullPath(workspaceId, coverUrl)) : ''
-}

@@ -2,7 +2,7 @@
 
 export { CoverPicture } from './cover-picture'
 export { type DocumentActions, useDocumentActions } from './document-actions'
-export { DocumentCover } from './document-cover'
+export { coverAddress, DocumentCover } from './document-cover'
 export { documentDate, documentName, lastUsed } from './document-facts'
 export { DocumentFailure, hasDocumentFailed } from './document-failure'
 export { type DocumentFilters, documentsIn, filterDocuments, noFilters } from './document-filters'

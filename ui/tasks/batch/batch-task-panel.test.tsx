@@ -7,7 +7,12 @@ import { fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
 
 const library = new FakeLibrary('first')
-library.addFiles('first', { fileId: 'talk', name: 'talk', path: '/media/talk.mp4', classify: 'media' })
+const media = { path: '/media/talk.mp4', classify: 'media' } as const
+library.addFiles(
+  'first',
+  { ...media, fileId: 'talk', name: 'talk', coverUrl: '/media/cover.png' },
+  { ...media, fileId: 'film', name: 'film', coverUrl: 'https://stranger.example/cover.png' },
+)
 library.parts.set('first/media/talk.mp4:transcriptInfo', [{ text: 'One' }])
 const fake = fakeHost({ ...library.answers, 'setting.getSetting': () => ({ language: 'en' }) })
 globalThis.SIVU = fake.host
@@ -19,9 +24,9 @@ const { stores } = await import('../../stores')
 const { session } = await import('../../library/session')
 const { BatchTaskPanel } = await import('./batch-task-panel')
 
-test('a double click on the start asks only once whether subtitles may be replaced', async () => {
+async function showPanel() {
   await session.enter()
-  render(
+  const { baseElement } = render(
     <KitProvider env="test">
       <StoresProvider value={stores}>
         <BatchTaskPanel
@@ -41,6 +46,18 @@ test('a double click on the start asks only once whether subtitles may be replac
     </KitProvider>,
   )
   fireEvent.click(screen.getByText('Transcription'))
+  return baseElement
+}
+
+test('covers are shown from the library, and none is loaded from the web', async () => {
+  const panel = await showPanel()
+  await screen.findByRole('checkbox', { name: /film/ })
+  const covers = [...panel.querySelectorAll<HTMLImageElement>('img[src$="cover.png"]')]
+  expect(covers.map(({ src }) => src)).toEqual([expect.stringContaining('first.library')])
+})
+
+test('a double click on the start asks only once whether subtitles may be replaced', async () => {
+  await showPanel()
   fireEvent.click(await screen.findByRole('checkbox', { name: /talk/ }))
   const start = screen.getByRole('button', { name: 'Start' })
   fireEvent.click(start)

@@ -2,7 +2,6 @@
 import { omit } from 'es-toolkit'
 import { z } from 'zod/mini'
 import { isRecord } from '../../../base/values'
-import { isHttpUrl } from '../../common/addresses'
 import type { Sivu } from '../../common/host'
 import { readRootPart } from '../../common/root-part'
 import type { FileTaskState } from '../../common/task-types'
@@ -67,15 +66,11 @@ export async function loadTasks(host: Sivu): Promise<StoredTasks> {
   return tasks
 }
 
-/** Anybody may have written a stored task, so no cover and no model is loaded from its addresses. */
+/** Anybody may have written a stored task, so no model is loaded from its addresses. */
 const withoutAddresses = (task: FileTaskState): FileTaskState => ({
   ...task,
-  coverUrl: withoutWebAddress(task.coverUrl),
-  fileData: { ...task.fileData, coverUrl: withoutWebAddress(task.fileData.coverUrl) },
   config: task.taskType === 'modelDownload' ? omit(task.config, ['downloadLink']) : task.config,
 })
-
-const withoutWebAddress = (coverUrl?: string) => (coverUrl && isHttpUrl(coverUrl) ? undefined : coverUrl)
 
 export const saveTasks = (host: Sivu, tasks: StoredTasks) =>
   host.file.saveFileData(`${NAME}.json`, { fileName: NAME, contents: [...tasks] })
