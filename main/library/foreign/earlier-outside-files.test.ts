@@ -38,6 +38,15 @@ test('files that an earlier version has used may still be read, but none that is
   expect(await findOutsideFile(String(later))).toBeUndefined()
 })
 
+test('files on a drive that is missing at the first start may be read when it is back', async () => {
+  const [onDrive, document] = ['/media/missing-drive/a.pdf', '/media/b/b.mp4']
+  writeWorkspaces({ A: place.library })
+  write(join(place.library, document), '')
+  write(join(place.library, 'conversations.json'), [{ contexts: [{ path: onDrive }, { path: document }] }])
+  await takeOverEarlierFiles()
+  expect(await Promise.all([onDrive, document].map(findOutsideFile))).toEqual([onDrive, undefined])
+})
+
 test('files that are known already are read before a slow drive has been searched', async () => {
   const file = join(place.sources, 'a.pdf')
   await rememberOutsideFiles([file])

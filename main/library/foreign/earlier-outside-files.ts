@@ -27,7 +27,7 @@ export async function takeOverEarlierFiles(): Promise<void> {
   if (!existsSync(markPath())) {
     // What somebody else may have written is not trusted, not even once.
     const own = readWorkspaceList().filter(({ isAdded }) => !isAdded)
-    await rememberNamed([join(voiceFolder(), 'manifest.json')])
+    await rememberNamed(voiceFolder(), [join(voiceFolder(), 'manifest.json')])
     await writeJson(
       markPath(),
       own.map(({ path }) => path),
@@ -36,8 +36,11 @@ export async function takeOverEarlierFiles(): Promise<void> {
   for (const library of await readJson<string[]>(markPath(), [])) {
     if (!(await isLibraryThere(library))) continue
     try {
-      await rememberNamed(ROOT_LISTS.map((name) => join(library, name)))
-      await rememberNamed(await documentChatsOf(library)) // These are many, and most files are known by now.
+      await rememberNamed(
+        library,
+        ROOT_LISTS.map((name) => join(library, name)),
+      )
+      await rememberNamed(library, await documentChatsOf(library)) // These are many, and most files are known by now.
       await updateJson<string[]>(markPath(), [], (libraries) => libraries.filter((one) => one !== library))
     } catch (error) {
       appLogger.warn(`The files that the records of ${library} name were not taken over:`, error)
@@ -63,14 +66,15 @@ async function documentChatsOf(library: string): Promise<string[]> {
   })
 }
 
-async function rememberNamed(lists: string[]) {
+/** Files that are missing now may lie on an unplugged drive, so they count too. */
+async function rememberNamed(folder: string, lists: string[]) {
   const named = new Set<string>()
   for (const list of lists) {
     for (const path of pathsIn(await loadUnlessDamaged<unknown>(list, undefined))) named.add(path)
   }
   const files: string[] = []
-  // The paths of documents look like absolute ones, and are the most of all.
-  for (const path of named) if (await pathExists(path)) files.push(path)
+  // The paths of documents look like absolute ones, but are relative to the library. They are the most of all.
+  for (const path of named) if (!(await pathExists(join(folder, path)))) files.push(path)
   await rememberOutsideFiles(files)
 }
 
