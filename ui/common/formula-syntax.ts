@@ -23,7 +23,7 @@ declare module 'micromark-util-types' {
   }
 }
 
-/** Reads a formula within a line by the rule of `FORMULA`, which tells it from two prices. */
+/** Reads a formula within a line by the rules of `formulaAt`, which tell it from two prices. */
 const formula: Construct = {
   name: 'formula',
   tokenize(effects, ok, nok) {

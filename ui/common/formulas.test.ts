@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { FORMULA, toDollarSigns } from './formulas'
+import { findFormulas, toDollarSigns } from './formulas'
 
 test.each([
   ['\\(x^2\\) and \\( y \\)', '$x^2$ and $y$'],
@@ -23,5 +23,5 @@ test.each([
   ['At $3 each\\& 10$, $0 < rate < 1$, $1，2$', ['$0 < rate < 1$', '$1，2$']],
   ['A plate of $3 \\times 4$cm', ['$3 \\times 4$']],
 ])('the formulas in %j are %j', (text, formulas) => {
-  expect(text.match(FORMULA) ?? []).toEqual(formulas)
+  expect(findFormulas(text).map(({ source }) => source)).toEqual(formulas)
 })

@@ -1,18 +1,53 @@
-/**
- * Formulas are plain text between dollar signs; double signs give one its own line. Two prices in a sentence are no
- * formula: what begins right behind a sign must also end right before one, and no digit follows. Neither are a price and
- * a formula in a sentence: where several words begin with a number, no letter follows. Nor are "$3" and "10$" with words
- * between them, but without signs such as "=". Some of the others may be escaped. No formula holds a web address.
- */
-export const FORMULA =
-  /\$\$(?<displayed>[^$]+)\$\$|\$(?![^$]*:\/\/|\d[^$\\\s\u3000-\uffef]*[\s\u3000-\uffef][^$\\]*\$[A-Za-z\\]|(?=\d(?:[^$\\=<>^_{\u2200-\u22ff＝＜＞]|\\[-+*~&`])*\d\$)[^$]*?(?:\s[A-Za-z]{3}|[\u3040-\ud7af]))(?<inline>[^$\s](?:[^$]*[^$\s])?|\s[^$]+\s)\$(?!\d)/g
-
-/** The formula that begins at `index`, with its signs. */
-export function formulaAt(text: string, index: number): string | undefined {
-  const formula = new RegExp(FORMULA, 'y')
-  formula.lastIndex = index
-  return formula.exec(text)?.[0]
+export interface FoundFormula {
+  index: number
+  /** With its signs. */
+  source: string
 }
+
+export function findFormulas(text: string): FoundFormula[] {
+  const found: FoundFormula[] = []
+  for (let index = text.indexOf('$'); index >= 0; ) {
+    const source = formulaAt(text, index)
+    if (source) found.push({ index, source })
+    index = text.indexOf('$', index + (source?.length ?? 1))
+  }
+  return found
+}
+
+/**
+ * Returns the formula that begins at `index`, with its signs. Formulas are plain text between dollar signs; double signs give
+ * one its own line.
+ */
+export function formulaAt(text: string, index: number): string | undefined {
+  const signs = text.startsWith('$$', index) ? '$$' : '$'
+  const start = index + signs.length
+  const end = text.indexOf('$', start)
+  if (text[index] !== '$' || end <= start || !text.startsWith(signs, end)) return undefined
+  const isFormula = signs === '$$' || isInlineFormula(text.slice(start, end), text[end + 1] ?? '')
+  return isFormula ? text.slice(index, end + signs.length) : undefined
+}
+
+/** `content` stands between two single dollar signs, which may also belong to prices. `next` is the character behind them. */
+const isInlineFormula = (content: string, next: string) =>
+  !isBetweenPrices(content, next) &&
+  !containsAddress(content) &&
+  !isPriceBeforeFormula(content, next) &&
+  !isTextWithTwoPrices(content)
+
+/** "$5 or $10", "$5-$10": a formula has a space at both ends or at neither, and no digit follows. */
+const isBetweenPrices = (content: string, next: string) =>
+  !/^(?:\S|\S.*\S|\s.+\s)$/s.test(content) || /^\d/.test(next)
+
+const containsAddress = (content: string) => content.includes('://')
+
+/** "$20 for one ($x$": several words begin with a number, and a letter or a command follows. */
+const isPriceBeforeFormula = (content: string, next: string) =>
+  /^\d[^\\]*$/.test(content) && /[\s\u3000-\uffef]/.test(content) && /^[A-Za-z\\]/.test(next)
+
+/** "$3 each, families 10$": words stand between two numbers, without signs such as "=". Other signs may be escaped. */
+const isTextWithTwoPrices = (content: string) =>
+  /^\d(?:[^\\=<>^_{\u2200-\u22ff＝＜＞]|\\[-+*~&`])*\d$/.test(content) &&
+  /\s[A-Za-z]{3}|[\u3040-\ud7af]/.test(content)
 
 /** Matches fenced and inline code. Indented code is left out, since models hardly ever write it. */
 const CODE = /(```[\s\S]*?(?:```|$)|~~~[\s\S]*?(?:~~~|$)|(`+)(?!`)[\s\S]*?[^`]\2(?!`))/

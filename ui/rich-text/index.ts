@@ -1,4 +1,4 @@
-export { FORMULA } from '../common/formulas'
+export { findFormulas } from '../common/formulas'
 export * from './build'
 export * from './document'
 export { FRONT_MATTER } from './front-matter'

@@ -1,7 +1,7 @@
 import { InputRule } from '@tiptap/core'
 import Typography from '@tiptap/extension-typography'
 import type { EditorState } from '@tiptap/pm/state'
-import { FORMULA } from '../../rich-text'
+import { findFormulas } from '../../rich-text'
 
 /** The source of the rule that replaces each quotation mark which is not at the beginning of a word. */
 const CLOSING_QUOTE = '"$'
@@ -42,7 +42,7 @@ function textBefore({ doc }: EditorState, position: number): string {
 function isFormulaOpen(before: string): boolean {
   return ['x$', 'x$$'].some((end) => {
     const text = before + end
-    const last = [...text.matchAll(FORMULA)].at(-1)
-    return last !== undefined && last.index + last[0].length === text.length
+    const last = findFormulas(text).at(-1)
+    return last !== undefined && last.index + last.source.length === text.length
   })
 }

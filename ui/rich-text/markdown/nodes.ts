@@ -13,7 +13,7 @@ import type {
 } from 'mdast'
 import { textOf } from '../../../base/values'
 import { decodePath, encodePath } from '../../common/addresses'
-import { FORMULA, joinFormulaLines } from '../../common/formulas'
+import { findFormulas, joinFormulaLines } from '../../common/formulas'
 import { buildText, getRichTextNodeText, type RichTextNode } from '../document'
 import type { NodeType } from '../kinds'
 import type { MarkdownNode, MarkdownReader, MarkdownWriter, NodeConversion } from './conversion'
@@ -277,9 +277,9 @@ function trimLine(children: PhrasingContent[]): PhrasingContent[] {
 function writeText(text: string): PhrasingContent[] {
   const written: PhrasingContent[] = []
   let end = 0
-  for (const { 0: formula, index } of text.matchAll(FORMULA)) {
-    written.push(...writeLines(text.slice(end, index)), { type: 'formula', value: formula })
-    end = index + formula.length
+  for (const { index, source } of findFormulas(text)) {
+    written.push(...writeLines(text.slice(end, index)), { type: 'formula', value: source })
+    end = index + source.length
   }
   return [...written, ...writeLines(text.slice(end))]
 }

@@ -1,7 +1,7 @@
 // Writes documents of the editor as Markdown for other programs and for people. Pictures are expected beside the text.
 import { isEqual, sortBy } from 'es-toolkit'
 import type { Nodes, PhrasingContent, RootContent } from 'mdast'
-import { FORMULA, joinFormulaLines } from '../../common/formulas'
+import { findFormulas, joinFormulaLines } from '../../common/formulas'
 import type { RichTextNode } from '../document'
 import type { MarkType, NodeType } from '../kinds'
 import type { MarkdownWriter } from './conversion'
@@ -35,9 +35,9 @@ function writeNode(node: RichTextNode): Nodes[] {
 /** Replaces line breaks inside formulas by text. The editor makes nodes of them when text beside them is typed. */
 function joinFormulas(content: RichTextNode[]): RichTextNode[] {
   const text = content.map(plainTextOf).join('')
-  const formulas = [...text.matchAll(FORMULA)].map(({ 0: { length }, index }) => ({
+  const formulas = findFormulas(text).map(({ index, source }) => ({
     start: index,
-    end: index + length,
+    end: index + source.length,
   }))
   const joined: RichTextNode[] = []
   let position = 0

@@ -5,7 +5,7 @@ import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } 
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view'
 import katex from 'katex'
 import 'katex/dist/katex.min.css'
-import { FORMULA } from '../../../rich-text'
+import { findFormulas } from '../../../rich-text'
 import { BlocksInSight } from '../blocks-in-sight'
 import { changedPlaces } from '../changed-places'
 
@@ -99,11 +99,12 @@ function formulasIn(block: TextNode, start: number): Formula[] {
     if (child.type.name === 'hardBreak') text += '\n'
     else text += child.isText && !isCode ? child.text : BLANK.repeat(child.nodeSize)
   })
-  return [...text.matchAll(FORMULA)].flatMap(({ 0: all, index, groups }) => {
-    const source = groups?.displayed ?? groups?.inline ?? ''
-    if (source.includes(BLANK)) return []
+  return findFormulas(text).flatMap(({ index, source: all }) => {
+    if (all.includes(BLANK)) return []
+    const isDisplayed = all.startsWith('$$')
+    const source = isDisplayed ? all.slice(2, -2) : all.slice(1, -1)
     const from = start + index
-    return { from, to: from + all.length, source, isDisplayed: groups?.displayed !== undefined }
+    return { from, to: from + all.length, source, isDisplayed }
   })
 }
 
