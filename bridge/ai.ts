@@ -116,6 +116,13 @@ export interface ChatRequestMessage {
   passages?: string[]
 }
 
+/** A part of a question, by where its text comes from. */
+export interface QuestionPart {
+  text: string
+  /** "pasted" is the whole text of one paste. "other" was offered or dropped, or is left of a paste that was changed. */
+  origin: 'typed' | 'pasted' | 'other'
+}
+
 /** Names a stored chat. */
 export interface ChatPlace {
   signalId?: string
@@ -141,8 +148,10 @@ export interface StreamChatRequest extends ChatPlace {
   modelId?: string
   /** Oldest first. */
   messages: ChatRequestMessage[]
-  /** Whether the user has just typed the last message. Paths in a stored question give the agent no access. */
+  /** Whether the user has just written the last message. Paths in a stored question give the agent no access. */
   isTyped?: boolean
+  /** The parts of the last message. Without them, the user has typed all of it. */
+  parts?: readonly QuestionPart[]
   system?: string
   temperature?: number
   /**

@@ -2,6 +2,7 @@
 // running answers belong to the whole window, so a panel may close or show another chat at any time.
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
+import type { QuestionPart } from '../../bridge/ai'
 import { customEvents, type EventPayload, eventBus } from '../common/events'
 import type { Sivu } from '../common/host'
 import { generatepid } from '../common/ids'
@@ -10,6 +11,7 @@ import { toast } from '../kit'
 import type { DataStore, WorkspaceStore } from '../library'
 import { forgetAgentSession } from './agent-session'
 import type { ConversationStore } from './conversations'
+import { type FieldChange, QuestionEditor, textOf } from './input/question-parts'
 import type { PresetChoice } from './presets/preset-choice'
 import type { ChatRunState, ChatRuns } from './runs'
 import { refusalOf } from './send/check'
@@ -66,6 +68,7 @@ export class ConversationSession {
   readonly #panelScene: StoredChatScene
   #opening: Promise<void> = Promise.resolve()
   #isPreparing = false
+  readonly #editor = new QuestionEditor()
 
   constructor(host: Sivu, stores: ChatStores, choice: ServiceChoice, scene: StoredChatScene) {
     this.#host = host
@@ -116,7 +119,7 @@ export class ConversationSession {
   }
 
   get inputMessage(): string {
-    return this.#question.text
+    return textOf(this.#question.parts)
   }
 
   /** The attachments of the question that is being written. */
@@ -130,7 +133,7 @@ export class ConversationSession {
 
   get #question(): UnsentQuestion {
     const { unsentQuestions } = this
-    return unsentQuestions[this.#place] ?? unsentQuestions[UNKNOWN_PLACE] ?? { text: '' }
+    return unsentQuestions[this.#place] ?? unsentQuestions[UNKNOWN_PLACE] ?? { parts: [] }
   }
 
   /** Where the question is kept that is being written: with the document or, without one, with the workspace. */
@@ -248,7 +251,12 @@ export class ConversationSession {
 
   // The question that is being written, and what is attached to it
 
-  setInputMessage = (text: string) => this.#changeQuestion({ text })
+  /** Replaces the question by a text that the user hasn't typed. */
+  setInputMessage = (text: string) => this.#changeQuestion({ parts: [{ text, origin: 'other' }] })
+
+  /** Called when the user has changed the text in the input. */
+  editInput = (change: FieldChange) =>
+    this.#changeQuestion({ parts: this.#editor.change(this.#question.parts, change) })
 
   /**
    * Called after the user has chosen something for the next question, so that the next keys are typed into the input.
@@ -292,8 +300,8 @@ export class ConversationSession {
   #changeQuestion(changes: Partial<UnsentQuestion>, place = this.#place) {
     const shownPlace = place in this.unsentQuestions ? place : UNKNOWN_PLACE
     const { [shownPlace]: shown, ...others } = this.unsentQuestions
-    const question = { text: '', ...shown, ...changes }
-    const isEmpty = !question.text && !question.contexts && !question.isAboutWholeText
+    const question = { parts: [], ...shown, ...changes }
+    const isEmpty = !textOf(question.parts) && !question.contexts && !question.isAboutWholeText
     runInAction(() => {
       this.unsentQuestions = isEmpty ? others : { ...others, [place]: question }
     })
@@ -307,9 +315,10 @@ export class ConversationSession {
     if (!text.trim() || this.#isPreparing) return
     const { scope } = this
     const place = this.#place
-    if (given === undefined) this.setInputMessage('') // what is typed from now on belongs to the next question
+    const { parts } = this.#question
+    if (given === undefined) this.#changeQuestion({ parts: [] }) // what is typed from now on belongs to the next question
     if (!(await this.#prepareOnce(scope))) {
-      if (given === undefined) this.#putBack(text, place)
+      if (given === undefined) this.#putBack(parts, place)
       return
     }
     const isAboutWhole = (fileScopeOverride ?? this.fileScopeKind) === 'full_document'
@@ -323,13 +332,14 @@ export class ConversationSession {
     if (given === undefined || !this.canSend)
       this.#changeQuestion({ contexts: undefined, isAboutWholeText: undefined })
     const question = { content: text, subject, ...attached }
-    await this.#ask(question, scope, this.messages, given === undefined)
+    await this.#ask(question, scope, this.messages, given === undefined ? parts : undefined)
   }
 
   /** Puts a question that was not sent before what the user has written since. */
-  #putBack(text: string, place: string) {
-    const next = this.unsentQuestions[place]?.text
-    this.#changeQuestion({ text: [text, next].filter(Boolean).join('\n') }, place)
+  #putBack(parts: readonly QuestionPart[], place: string) {
+    const next = this.unsentQuestions[place]?.parts ?? []
+    const lineBreak: QuestionPart = { text: '\n', origin: 'typed' }
+    this.#changeQuestion({ parts: next.length ? [...parts, lineBreak, ...next] : parts }, place)
   }
 
   /**
@@ -353,7 +363,6 @@ export class ConversationSession {
       { ...question, repeatedId: isReplaced ? repeatedId : messageId },
       scope,
       isReplaced ? this.messages.slice(0, -1) : this.messages,
-      false,
     )
   }
 
@@ -408,7 +417,7 @@ export class ConversationSession {
     question: Omit<ChatMessage, 'role' | 'timestamp' | 'messageId'>,
     scope: ConversationScope,
     earlier: readonly ChatMessage[],
-    isTyped: boolean,
+    parts?: readonly QuestionPart[],
   ) {
     const { conversationStore, chatRuns, presetChoice, workspaceStore } = this.#stores
     const { storedContexts: contexts, choice } = this
@@ -432,7 +441,7 @@ export class ConversationSession {
     try {
       const answer = await sendQuestion(this.#host, run, {
         message,
-        isTyped,
+        parts,
         earlier,
         system,
         serviceId: choice.serviceId,

@@ -2,11 +2,12 @@
 import { z } from 'zod/mini'
 import { parseJsonOrUndefined } from '../../base/extract-json'
 import { isRecord } from '../../base/values'
+import type { QuestionPart } from '../../bridge/ai'
 import type { ChatContext } from './types'
 
 /** A question that is being written, with its attachments. */
 export interface UnsentQuestion {
-  text: string
+  parts: readonly QuestionPart[]
   /** Without them, those count that earlier versions stored with the shown chat. */
   contexts?: readonly ChatContext[]
   /** Whether the whole document beside the panel is attached. */
@@ -25,7 +26,7 @@ const MAX_STORED = 100
 const storedQuestions = z.record(
   z.string(),
   z.object({
-    text: z.string(),
+    parts: z.array(z.object({ text: z.string(), origin: z.enum(['typed', 'pasted', 'other']) })),
     contexts: z.optional(z.array(z.custom<ChatContext>(isRecord))),
     isAboutWholeText: z.optional(z.boolean()),
   }),
@@ -35,7 +36,7 @@ const storedQuestions = z.record(
 export function parseUnsentQuestions(stored: string): UnsentQuestions {
   const { data } = storedQuestions.safeParse(parseJsonOrUndefined(stored))
   if (data || !stored) return data ?? {}
-  return { [UNKNOWN_PLACE]: { text: stored } }
+  return { [UNKNOWN_PLACE]: { parts: [{ text: stored, origin: 'other' }] } }
 }
 
 export function stringifyUnsentQuestions(questions: UnsentQuestions): string {

@@ -1,36 +1,63 @@
-// Remembers which questions the user has typed on this computer. The stored chat is no proof: a stranger may have
-// written it.
+// Remembers which paths and addresses the user has typed on this computer. The stored chat is no proof: a stranger may
+// have written it.
 import { createHash } from 'node:crypto'
+import { mapValues, uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { readJson, resolveUserDataPath, updateJson } from '../../host'
 import { messageText } from '../chat/system-rules'
 import { typedAddressesOf } from './typed-addresses'
 import { typedPathsOf } from './typed-paths'
+import { pastedTextsOf, typedTextOf, UNTYPED_TEXT } from './typed-texts'
 
-const MAX_QUESTIONS = 5000
+/** Each path and address counts several times, because it may end at several places. */
+const MAX_PLACES = 20_000
 
-const filePath = () => resolveUserDataPath('typed-questions.json') // Backups leave this file out.
+/** Named after what earlier versions kept in it. Backups leave this file out. */
+const filePath = () => resolveUserDataPath('typed-questions.json')
 
-/** Returns the paths and addresses that the user has typed in this chat. */
-export async function findTypedPlaces(request: StreamChatRequest) {
-  const placesIn = (messages: StreamChatRequest['messages']) => {
-    const part = { ...request, messages }
-    return { typedPaths: typedPathsOf(part), typedAddresses: typedAddressesOf(part) }
+interface TypedPlaces {
+  typedPaths: string[]
+  typedAddresses: string[]
+}
+
+/** Returns the paths and addresses that the user has typed in this chat, and that its questions still name. */
+export async function findTypedPlaces(request: StreamChatRequest): Promise<TypedPlaces> {
+  const digestOf = (place: string) =>
+    createHash('sha256').update(`${request.signalId}\n${place}`).digest('base64url').slice(0, 16)
+  const typed = request.isTyped ? placesInLast(request) : { typedPaths: [], typedAddresses: [] }
+  const newDigests = Object.values(typed).flat().map(digestOf)
+  if (newDigests.length && request.signalId) await remember(newDigests)
+
+  const named = placesIn(request)
+  const isAnyNamed = Object.values(named).some(({ length }) => length)
+  const known = new Set(isAnyNamed ? await readDigests() : [])
+  const isKnown = (place: string) => known.has(digestOf(place))
+  return {
+    typedPaths: uniq([...typed.typedPaths, ...named.typedPaths.filter(isKnown)]),
+    typedAddresses: uniq([...typed.typedAddresses, ...named.typedAddresses.filter(isKnown)]),
   }
-  const questions = request.messages.filter((message) => message?.role === 'user')
-  // Only questions that name a path or an address need to be remembered.
-  const naming = questions.filter((question) =>
-    Object.values(placesIn([question])).some(({ length }) => length),
+}
+
+const placesIn = (request: StreamChatRequest): TypedPlaces => ({
+  typedPaths: typedPathsOf(request),
+  typedAddresses: typedAddressesOf(request),
+})
+
+/** Returns what the user has typed into the last question, and each place that was pasted by itself. */
+function placesInLast(request: StreamChatRequest): TypedPlaces {
+  const text = messageText(request.messages.at(-1)?.content)
+  const { parts = [{ text, origin: 'typed' }] } = request
+  const placesInText = (content: string) => placesIn({ ...request, messages: [{ role: 'user', content }] })
+  const { typedPaths, typedAddresses } = mapValues(placesInText(typedTextOf(parts)), (places) =>
+    places.filter((place) => !place.includes(UNTYPED_TEXT)),
   )
-  const newest = naming.find((question) => request.isTyped && question === request.messages.at(-1))
-  const digestOf = ({ content }: (typeof naming)[number]) =>
-    createHash('sha256')
-      .update(`${request.signalId}\n${messageText(content)}`)
-      .digest('base64url')
-      .slice(0, 16)
-  if (newest && request.signalId) await remember(digestOf(newest))
-  const known = naming.length ? await readDigests() : []
-  return placesIn(naming.filter((question) => question === newest || known.includes(digestOf(question))))
+  for (const pasted of pastedTextsOf(parts)) {
+    const places = placesInText(pasted)
+    // A sentence can begin with a path, so only the whole text counts. With ".." it could still lead to that path.
+    if (places.typedPaths.includes(pasted) && !/[\\/]\.\.(?:[\\/]|$)/.test(pasted)) typedPaths.push(pasted)
+    if (places.typedAddresses.includes(pasted)) typedAddresses.push(...places.typedAddresses)
+  }
+  return { typedPaths, typedAddresses }
 }
 
 const readDigests = async (): Promise<string[]> => {
@@ -39,8 +66,8 @@ const readDigests = async (): Promise<string[]> => {
   return Array.isArray(stored) ? stored : []
 }
 
-async function remember(digest: string) {
+async function remember(digests: string[]) {
   const known = await readDigests()
-  if (known.includes(digest)) return
-  await updateJson<string[]>(filePath(), [], (digests) => [...digests, digest].slice(-MAX_QUESTIONS))
+  if (digests.every((digest) => known.includes(digest))) return
+  await updateJson<string[]>(filePath(), [], (all) => uniq([...all, ...digests]).slice(-MAX_PLACES))
 }

@@ -17,7 +17,7 @@ const PATH_START =
 const POSSIBLE_END =
   /(?:(?<![./])\.+|[,;:!?')\]])*(?:\s|$)|[，。；：！？、）」』’]|(?<=[A-Za-z\d])(?=\p{Script=Han})/gu
 
-const MAX_ENDS_PER_PATH = 8
+const MAX_ENDS_PER_PATH = 20 // Files are named after the long titles of papers.
 
 /** Returns every possible reading of the absolute paths in the chat's questions. */
 export function typedPathsOf(request: StreamChatRequest): string[] {

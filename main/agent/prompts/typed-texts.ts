@@ -1,13 +1,27 @@
-import type { StreamChatRequest } from '../../../bridge/ai'
+// The rule for what counts as typed, because paths and addresses in such texts become accessible to the agent. A text
+// that was pasted, dropped or offered may come from a stranger, and may hide a path where the user doesn't see it.
+import type { QuestionPart, StreamChatRequest } from '../../../bridge/ai'
 import { messageText } from '../chat/system-rules'
 
-/**
- * Returns the questions that the user typed. A prompt that the program wrote or filled doesn't count, because the
- * paths and addresses in these texts become accessible to the agent.
- */
+/** Stands for text that was not typed, so that no path or address ends or begins where the typed text touches it. */
+export const UNTYPED_TEXT = '\uFFFC'
+
+/** Returns the texts of the questions. A prompt that the program wrote or filled doesn't count. */
 export function typedTextsOf(request: StreamChatRequest): string[] {
   if (request.outputFormat || request.contextAlreadyInjected || request.scene === 'translation') return []
   return request.messages
     .filter((message) => message?.role === 'user')
     .map(({ content }) => messageText(content))
 }
+
+/** Returns the last question without the parts that were not typed. */
+export const typedTextOf = (parts: readonly QuestionPart[]): string =>
+  parts
+    .map(({ text, origin }) => (origin === 'typed' ? text : text.replace(/\S(?:.*\S)?/s, UNTYPED_TEXT)))
+    .join('')
+
+/** Returns the texts that were pasted as they are, without blanks or quotation marks around them. */
+export const pastedTextsOf = (parts: readonly QuestionPart[]): string[] =>
+  parts.flatMap(({ text, origin }) =>
+    origin === 'pasted' ? text.trim().replace(/^(["'])(.*)\1$/, '$2') : [],
+  )

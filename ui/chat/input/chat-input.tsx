@@ -121,7 +121,7 @@ interface QuestionFieldProps {
 
 /** A component of its own, so that typing renders nothing else. */
 const QuestionField = observer(({ session, disabled, onPaste, onSend }: QuestionFieldProps) => {
-  const { inputMessage, focusRequests, setInputMessage } = session
+  const { inputMessage, focusRequests, editInput } = session
   const t = useText()
   const field = useRef<HTMLTextAreaElement>(null)
   // The user wants to ask about a passage. The panel may still be opening, and a hidden field cannot get the focus.
@@ -155,7 +155,10 @@ const QuestionField = observer(({ session, disabled, onPaste, onSend }: Question
       placeholder={t('sivu33', '输入你的问题...')}
       value={inputMessage}
       disabled={disabled}
-      onChange={(event) => setInputMessage(event.currentTarget.value)}
+      onChange={({ currentTarget: { value: text, selectionEnd: end }, nativeEvent }) => {
+        const { inputType, data } = nativeEvent as InputEvent
+        editInput({ text, end, inputType, data })
+      }}
       onKeyDown={press}
       onPaste={onPaste}
     />

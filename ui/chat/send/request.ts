@@ -1,6 +1,6 @@
 // Reads what belongs to a question, and composes the messages and the context that are sent for it.
 import { isWholeTextRequest } from '../../../base/request-words'
-import type { ChatRequestMessage, ContextPayload } from '../../../bridge/ai'
+import type { ChatRequestMessage, ContextPayload, QuestionPart } from '../../../bridge/ai'
 import type { AgentService, QARetrievalSettings } from '../../common/ai-services'
 import type { Sivu } from '../../common/host'
 import type { ChatRun } from '../run'
@@ -19,8 +19,8 @@ import { buildRetrievalQuery } from './query'
 
 export interface Question {
   message: ChatMessage
-  /** The user has typed it into the input; a stored question that is asked again was not typed. */
-  isTyped: boolean
+  /** Its text as the user has just written it. A stored question that is asked again has none. */
+  parts?: readonly QuestionPart[]
   /** The messages before it, oldest first. */
   earlier: readonly ChatMessage[]
   serviceId: string

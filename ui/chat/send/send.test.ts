@@ -65,7 +65,6 @@ async function ask(
   })
   const question: Question = {
     message,
-    isTyped: true,
     earlier,
     serviceId: 'own',
     modelId,
