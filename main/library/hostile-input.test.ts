@@ -5,6 +5,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -206,4 +207,47 @@ test('what the library keeps for itself is no document behind a link either', as
   expect(existsSync(resolveUserDataPath('erased-documents.jsonl'))).toBe(false) // It isn't tried again at each start.
   expect(readFileSync(join(place.library, 'file.json'), 'utf8')).toBe('[]')
   expect(readFileSync(join(place.library, 'wiki-data/w.json'), 'utf8')).toBe('[]')
+})
+
+test.each<[string, string, () => Promise<unknown>]>([
+  ['the list of documents', 'file.json', () => ask('file.getData')],
+  ['the folders', 'folder.json', () => ask('workspace.getFolderData')],
+  ['the trash', 'trash.json', () => ask('file.getTrash')],
+  ['tags', 'tags.json', () => ask('file.getTags')],
+  ['chats', 'conversations.json', () => ask('conversation.getGlobalConversations')],
+  ['chats of older versions', 'chatList.json', () => ask('conversation.migrateLegacyChatList')],
+  ['questions', 'questions.json', () => ask('file.readTxt', 'questions.json')],
+  ['a learning wiki', 'wiki-data/private.json', () => ask('file.getWikiData')],
+  ['a picture', 'private.png', () => ask('file.saveNoteImg', join(place.library, 'private.png'), 'n')],
+  ['a damaged list', 'tags.json', () => ask('file.repairLists')],
+])('a link out of the library brings no private text into it: %s', async (_, name, attempt) => {
+  const link = join(place.library, name)
+  for (const text of ['private', '[{"chatId":"private","name":"private"}]']) {
+    writeFileSync(join(place.root, 'private'), text)
+    rmSync(link, { force: true })
+    symlinkSync(join(place.root, 'private'), link)
+    const reply = await attempt().catch((error) => error.code)
+    expect(JSON.stringify(reply) ?? '').not.toContain('private')
+    rmSync(link)
+    const others = contents().filter(([path]) => path !== 'private')
+    expect(others.filter((file) => file.join().includes('private'))).toEqual([])
+  }
+})
+
+test('a new workspace copies nothing from behind the links of its library', async () => {
+  const path = join(place.root, 'added.library')
+  mkdirSync(path)
+  writeFileSync(join(place.root, 'private'), 'private')
+  symlinkSync(join(place.root, 'private'), join(path, 'file.json'))
+  await ask('workspace.saveWorkspace', workspace({ path }))
+  expect(readdirSync(path)).toEqual(['file.json'])
+})
+
+test('a library that lies behind a link as a whole can be used', async () => {
+  const path = join(place.root, 'linked.library')
+  symlinkSync(join(place.root, 'B.library'), path)
+  writeWorkspaces({ Linked: path })
+  await ask('file.saveTags', [{ uuid: 't', text: 'Tag', cTime: 1 }])
+  expect(await ask('file.getTags')).toMatchObject([{ uuid: 't', text: 'Tag', cTime: 1 }])
+  expect(await ask('file.getData')).toEqual([])
 })

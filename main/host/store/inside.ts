@@ -2,6 +2,8 @@
 // Libraries are copied, synced and imported, so any entry in one may be a link to elsewhere.
 import { lstat, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { CodedError } from '../../../base/errors/coded-error'
+import { defaultLibraryPath, readWorkspaceList } from '../paths'
 
 /** Returns `base` joined with the relative path, or undefined when the result isn't strictly below `base`. */
 export function inside(base: string, path: string): string | undefined {
@@ -47,6 +49,18 @@ export async function realPlaceIn(base: string, path: string): Promise<string | 
     return isAtOrInside(realBase, realPath) ? relative(realBase, realPath) : undefined
   } catch {
     return undefined
+  }
+}
+
+/**
+ * Throws when the path lies in one of the user's libraries, and a link there makes it lead out. Reading it would bring other
+ * files of the user's into the library, and from there to whoever shares it.
+ */
+export async function requireNoLinkOutside(path: string): Promise<void> {
+  const libraries = [defaultLibraryPath(), ...readWorkspaceList().map((workspace) => workspace.path)]
+  for (const library of libraries) {
+    if (isStrictlyInside(library, path) && !(await reallyLiesIn(library, path)))
+      throw new CodedError('linkLeavesLibrary', { path })
   }
 }
 

@@ -16,6 +16,7 @@ import { Emitter } from '../../../base/emitter'
 import type { DamagedFile } from '../../../bridge/records'
 import { withFileLock, withFileLocks } from './file-lock'
 import { ifMissing, refreshSize, toStamp } from './file-stamp'
+import { requireNoLinkOutside } from './inside'
 import { type Indent, isLongText, jsonSlices, type KeepItem, parseList, parseText } from './json-text'
 import { placeFile, syncFolder } from './place-file'
 
@@ -236,6 +237,7 @@ export async function loadJson<T>(
   keep?: KeepItem,
   isSizeFresh = false,
 ): Promise<T> {
+  await requireNoLinkOutside(path)
   const file = await open(path).catch(ifMissing)
   if (!file) return fallback
   try {

@@ -3,7 +3,7 @@
 import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DocumentPlace } from '../../../bridge/records'
-import { appLogger, ensureFolder, type Handlers, pathExists, settled } from '../../host'
+import { appLogger, ensureFolder, type Handlers, pathExists, requireNoLinkOutside, settled } from '../../host'
 import { loadDocuments } from '../documents'
 import { readWorkspaces } from '../workspaces/workspace-list'
 import { eraseFolder } from './erase'
@@ -85,6 +85,7 @@ async function readLibraryFile(path: string, workspaceId?: string): Promise<Buff
 async function readBytes(path: string): Promise<Buffer | null> {
   if (!path) return null
   await settled(path)
+  await requireNoLinkOutside(path)
   return readFile(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error
     return null

@@ -173,6 +173,7 @@ export const readLibraryFileIndex = async (workspaceId?: string): Promise<FileIn
 /** Like `readLibraryFileIndex`, for a library that is given by its folder. */
 export async function readFileIndexIn(library: string): Promise<FileIndex> {
   const path = indexPath(library)
+  await requireInLibrary(library, path) // A library that is just being added is in no list yet.
   return usableIndex(path, await readInLibrary(library, () => readCachedJson<unknown>(path, null, ID_FIELD)))
 }
 

@@ -6,7 +6,15 @@ import { extname, join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { cutText } from '../../../base/cut-text'
 import { cleanFileName } from '../../../base/file-names'
-import { appLogger, type Handlers, inside, pathExists, placeFile, resolveResourcePath } from '../../host'
+import {
+  appLogger,
+  type Handlers,
+  inside,
+  pathExists,
+  placeFile,
+  requireNoLinkOutside,
+  resolveResourcePath,
+} from '../../host'
 import { wholePercents } from './whole-percents'
 
 export const hostFileRequests = {
@@ -39,6 +47,7 @@ export async function copyFileWithProgress(
   { overwrite, ...options }: CopyOptions & { overwrite?: boolean } = {},
 ): Promise<void> {
   if (!overwrite && (await pathExists(target))) return
+  await requireNoLinkOutside(source)
   await placeFile(target, (beside) => copyInto(source, beside, options))
 }
 

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { readEntry, withPackage } from '../documents/zip-package'
@@ -36,6 +36,15 @@ test('a note leaves with its pictures, and with nothing else', async () => {
     message: expect.stringMatching(/^Failed to create zip file: /),
   })
   expect(await exportNote?.('', '../n1', 'A', [])).toMatchObject({ success: false })
+})
+
+test('pictures that a link brings in from outside the library stay there', async () => {
+  writeFileSync(join(place.sources, 'a.png'), 'private')
+  mkdirSync(join(place.library, 'note'))
+  symlinkSync(place.sources, join(place.library, 'note/n1'))
+  dialog.chosen = join(place.root, 'note.zip')
+  expect(await exportNote?.('', 'n1', 'A', ['a.png'])).toMatchObject({ success: false })
+  expect(existsSync(dialog.chosen)).toBe(false)
 })
 
 test.each([

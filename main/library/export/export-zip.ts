@@ -12,6 +12,7 @@ import { appLogger, entryOf, hostText, pathExists, type RequestGroup } from '../
 import type { Dialogs } from '../../platform'
 import { getLibraryPath, resolveInputPath } from '../disk/files'
 import { listFolder, sanitizeFileName } from '../disk/host-files'
+import { requireInLibrary } from '../disk/library-presence'
 import { writeZip, type ZipEntry } from './zip-writer'
 
 type FileEntry = Extract<ZipEntry, { file: string }>
@@ -20,7 +21,10 @@ type FileEntry = Extract<ZipEntry, { file: string }>
 export const exportZipRequests: RequestGroup = ({ platform: { dialogs } }) => ({
   'file.exportNoteWithImages': async (markdown, noteId, title, usedImages) => {
     try {
-      const pictures = await listPictures(entryOf(join(getLibraryPath(), 'note'), noteId), usedImages)
+      const library = getLibraryPath()
+      const folder = entryOf(join(library, 'note'), noteId)
+      await requireInLibrary(library, folder)
+      const pictures = await listPictures(folder, usedImages)
       return await saveMarkdownZip(dialogs, { markdown, fileName: title }, pictures)
     } catch (error) {
       return { success: false, message: `Failed to export note: ${messageOf(error) || 'Unknown error'}` }

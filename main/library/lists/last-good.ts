@@ -12,6 +12,7 @@ import {
   parseJson,
   readWorkspaceList,
   replaceFile,
+  requireNoLinkOutside,
   settled,
 } from '../../host'
 import { isLibraryList } from './library-lists'
@@ -57,6 +58,7 @@ async function copyList(path: string): Promise<void> {
   const copy = copyPath(path)
   const [present, earlier] = await Promise.all([path, copy].map((one) => stat(one).catch(ifMissing)))
   if (!present || (earlier?.size === present.size && earlier.mtimeMs >= present.mtimeMs)) return
+  await requireNoLinkOutside(path)
   const content = await readFile(path)
   if (Array.isArray(await parseJson(content))) await replaceFile(copy, content)
 }

@@ -1,5 +1,5 @@
 // All notes lie in one list, and the pictures of each note in a folder of its own.
-import { copyFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { NoteData } from '../../../bridge/records'
 import {
@@ -8,11 +8,11 @@ import {
   inside,
   isStrictlyInside,
   pathExists,
-  placeFile,
   removeInside,
   requireName,
 } from '../../host'
 import { ensureFolderIn, getLibraryPath, toLibraryRelative } from '../disk/files'
+import { copyFileWithProgress } from '../disk/host-files'
 import { requireInLibrary } from '../disk/library-presence'
 import { readList, writeList } from './lists'
 
@@ -44,7 +44,7 @@ async function savePicture(source: string, noteId: string) {
   const url = entryOf(folder, basename(source))
   if (!(await pathExists(source))) throw new Error(`There is no picture "${source}"`)
   await ensureFolderIn(library, folder)
-  if (!(await pathExists(url))) await placeFile(url, (beside) => copyFile(source, beside))
+  await copyFileWithProgress(source, url)
   return { url, absolutePath: toLibraryRelative(library, url) }
 }
 

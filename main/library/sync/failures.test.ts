@@ -63,6 +63,14 @@ test('a full disk fails the sync', async () => {
   expect(a.names()).toEqual([])
 })
 
+test('a list that is a link out of the library is not uploaded', async () => {
+  const { a, b, remote } = peers
+  b.write({ 'private.json': [x] })
+  symlinkSync(join(b.path, 'private.json'), join(a.path, 'file.json'))
+  expect(await trySync(a)).toMatchObject({ success: false, reason: { code: 'linkLeavesLibrary' } })
+  expect(remote.text('file.json')).toBeUndefined()
+})
+
 test('a cancel stops a file halfway; a second sync of the library is refused meanwhile', async () => {
   const { a, remote, relay, handlers } = peers
   remote.write({ 'x.pdf': 'x'.repeat(1e6) })

@@ -1,6 +1,7 @@
 // `file.json`, `folder.json` and `trash.json` are merged together, because documents and folders move between them.
-import { posix } from 'node:path'
+import { join, posix } from 'node:path'
 import { placeKey } from '../disk/document-places'
+import { requireInLibrary } from '../disk/library-presence'
 import {
   documentItem,
   documentsOf,
@@ -38,6 +39,8 @@ export class LibraryIndex {
 
   /** Must be called before the walk. The walk then reaches all documents that the lists name at this moment. */
   async fetch() {
+    const { library } = this.root.run
+    for (const name of INDEX_NAMES) await requireInLibrary(library, join(library, name))
     for (const list of this.#all) {
       await list.fetch()
       await list.readLocal()
