@@ -87,6 +87,35 @@ test.each(cases)('%s', (_, base, local, remote, expected, conflict) => {
   expect(conflicts).toEqual(conflict ?? [])
 })
 
+test('what two people write in the same empty line stays, in whichever order they save', () => {
+  const withBlockIds = (lines: string[], ids: string[]): TextNode => ({
+    type: 'doc',
+    content: parse(lines.join('\n')).content?.map((block, index) => ({
+      ...block,
+      attrs: { id: ids[index] },
+    })),
+  })
+  for (let order = 0; order < 2 ** 6; order++) {
+    let disk = withBlockIds(['title', ''], ['title', 'line'])
+    const loaded = { a: disk, b: disk }
+    const typed = { a: '', b: '' }
+    for (let save = 0; save < 6; save++) {
+      const name = (order >> save) & 1 ? 'a' : 'b'
+      const base = loaded[name]
+      const lines = print(base).split('\n')
+      const own = lines.indexOf(typed[name])
+      typed[name] += `${name}${save} `
+      // Each editor keeps the id of the line for the paragraph of its own user, and gives other paragraphs new ids.
+      const ids = lines.map((_, index) => (index === own ? 'line' : `${name}${index}`))
+      const local = withBlockIds(lines.with(own, typed[name]), ids)
+      disk = mergeTexts({ base, local, remote: disk }, (here) => here)
+      loaded[name] = disk
+    }
+    const written = Object.values(typed).filter(Boolean)
+    expect(print(disk).split('\n').slice(1).sort()).toEqual(written.sort())
+  }
+})
+
 test('a heading gets its new level from one side and its new words from the other', () => {
   const heading = (level: number, text: string) => ({
     type: 'doc',

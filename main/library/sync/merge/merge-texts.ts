@@ -118,57 +118,65 @@ const areSameNodes = (some: TextNode[] = [], others: TextNode[] = []) =>
 const attributesOf = ({ attrs = {} }: TextNode) =>
   pickBy(attrs, (value, name) => value !== null && name !== 'id' && name !== 'data-toc-id')
 
-/** Comparing the words of two blocks takes some microseconds, and the host can do nothing else meanwhile. */
-const MAX_COMPARISONS = 10_000
-
 /**
  * Gives each block the index of its earlier version in `base` as its key. The key of a new block tells its place and its
  * words, because both sides may have received it from elsewhere.
  */
 function keyBlocks(base: TextNode, version: TextNode): Map<string, TextNode> {
+  const present = blocksOf(version).map(toWorded)
+  // Ids come last, because editors that receive the same new paragraphs give them different ids.
+  const gaps = [{ start: 0, earlier: blocksOf(base).map(toWorded), present }]
+    .flatMap((gap) => matchBlocks(gap, haveSameWords))
+    .flatMap((gap) => (isLong(gap) ? gap : matchBlocks(gap, haveSharedWords)))
+    .flatMap((gap) => matchBlocks(gap, haveSameId))
+  for (const gap of gaps) keyUnmatched(gap)
+
   const keyed = new Map<string, TextNode>()
-  const keyPart = (
-    earlier: WordedBlock[],
-    present: WordedBlock[],
-    start: number,
-    comparisons: Comparison[],
-  ) => {
-    const [isSame, ...others] = comparisons
-    if (!isSame) {
-      for (const [position, { block, words }] of present.entries()) {
-        // As many blocks as before are the same ones, rewritten. A text has only one title, which comes first.
-        const isRewritten = present.length === earlier.length || block.type === 'titleHeading'
-        let key = isRewritten ? `${start + position}` : `after ${start}: ${words}`
-        while (keyed.has(key)) key += ' again'
-        keyed.set(key, block)
-      }
-      return
-    }
-    let index = start // The next block of `base`.
-    let removed: WordedBlock[] = []
-    let added: WordedBlock[] = []
-    const keyChanged = () => {
-      const isQuick = removed.length * added.length <= MAX_COMPARISONS
-      keyPart(removed, added, index - removed.length, isQuick ? others : [])
-      removed = []
-      added = []
-    }
-    for (const part of listDifferences(earlier, present, isSame)) {
-      if (part.added) {
-        added.push(...part.value)
-        continue
-      }
-      if (part.removed) removed.push(...part.value)
-      else {
-        keyChanged()
-        for (const [offset, { block }] of part.value.entries()) keyed.set(`${index + offset}`, block)
-      }
-      index += part.count
-    }
-    keyChanged()
+  for (let { key, block } of present) {
+    while (keyed.has(key)) key += ' again' // Several new blocks, such as empty lines, can have the same words.
+    keyed.set(key, block)
   }
-  keyPart(blocksOf(base).map(toWorded), blocksOf(version).map(toWorded), 0, [isSameBlock, haveSharedWords])
   return keyed
+}
+
+/** Neighbouring blocks that are not matched yet. `start` is the index of the first earlier one in `base`. */
+interface Gap {
+  start: number
+  earlier: WordedBlock[]
+  present: WordedBlock[]
+}
+
+/** Comparing the words of two blocks takes some microseconds, and the host can do nothing else meanwhile. */
+const isLong = ({ earlier, present }: Gap) => earlier.length * present.length > 10_000
+
+/** Sets the keys of the blocks that are the same ones as before. Returns the gaps between them. */
+function matchBlocks({ start, earlier, present }: Gap, isSame: Comparison): Gap[] {
+  let gap: Gap = { start, earlier: [], present: [] }
+  const gaps = [gap]
+  let index = start
+  for (const part of listDifferences(earlier, present, isSame)) {
+    if (part.added) {
+      gap.present.push(...part.value)
+      continue
+    }
+    if (part.removed) gap.earlier.push(...part.value)
+    else {
+      for (const [offset, worded] of part.value.entries()) worded.key = `${index + offset}`
+      gap = { start: index + part.count, earlier: [], present: [] }
+      gaps.push(gap)
+    }
+    index += part.count
+  }
+  return gaps
+}
+
+function keyUnmatched({ start, earlier, present }: Gap) {
+  for (const [position, worded] of present.entries()) {
+    // As many blocks as before are the same ones, rewritten. A text has only one title, which comes first.
+    const isTitle = [worded, earlier[position]].every((one) => one?.block.type === 'titleHeading')
+    const isRewritten = isTitle || present.length === earlier.length
+    worded.key = isRewritten ? `${start + position}` : `after ${start}: ${worded.words}`
+  }
 }
 
 type Comparison = (one: WordedBlock, other: WordedBlock) => boolean
@@ -176,12 +184,14 @@ type Comparison = (one: WordedBlock, other: WordedBlock) => boolean
 interface WordedBlock {
   block: TextNode
   words: string
+  key: string
   getVocabulary(): ReadonlySet<string>
 }
 
 const toWorded = (block: TextNode): WordedBlock => ({
   block,
   words: `${block.type} ${textIn(block) || JSON.stringify(attributesOf(block))}`,
+  key: '',
   getVocabulary: once(() => new Set(wordsIn(block))),
 })
 
@@ -192,8 +202,10 @@ const WORDS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]|[\p{L}\p{N
 
 const wordsIn = (node: TextNode): string[] => node.text?.match(WORDS) ?? blocksOf(node).flatMap(wordsIn)
 
-const isSameBlock = (one: WordedBlock, other: WordedBlock) =>
-  one.words === other.words || (Boolean(one.block.attrs?.id) && one.block.attrs?.id === other.block.attrs?.id)
+const haveSameWords: Comparison = (one, other) => one.words === other.words
+
+const haveSameId: Comparison = ({ block: { attrs } }, other) =>
+  Boolean(attrs?.id) && attrs?.id === other.block.attrs?.id
 
 /** Returns whether one of the blocks has at least half of the words of the other. */
 function haveSharedWords(one: WordedBlock, other: WordedBlock): boolean {
