@@ -153,22 +153,33 @@ test('while the notes cannot be loaded none is written, and typed text is stored
   expect(titles()).toEqual(['New'])
 })
 
-test('text that replaces what was stored elsewhere meanwhile names the version on which it was typed, and is newer', async () => {
-  type(open, 'Old')
-  await open.save()
-  const save = vi.spyOn(host.file, 'updateNoteData')
-  const updateTime = Date.now() + 60_000 // The other computer's clock is ahead.
-  library.shelf().notes = library
-    .shelf()
-    .notes.map((note) => ({ ...note, title: 'From elsewhere', updateTime }))
-  type(open, 'Typed')
-  await session.reload()
-  await session.flush()
-  expect(save.mock.calls).toEqual([
-    [
-      [expect.objectContaining({ title: 'Typed', updateTime: updateTime + 1 })],
-      undefined,
-      [expect.objectContaining({ title: 'Old' })],
-    ],
-  ])
-})
+test.each([
+  ['meanwhile', true],
+  ['while the notes could not be loaded', false],
+])(
+  'text that replaces what was stored elsewhere %s names the version on which it was typed, and is newer',
+  async (_, canBeRead) => {
+    type(open, 'Old')
+    await open.save()
+    notesCanBeRead = canBeRead
+    await session.reload()
+    const save = vi.spyOn(host.file, 'updateNoteData')
+    type(open, 'Typed')
+    if (!canBeRead) await expect(open.save()).rejects.toThrow('not loaded')
+    expect(getRichTextNodeText(open.content.content[0])).toBe('Typed')
+    const updateTime = Date.now() + 60_000 // The other computer's clock is ahead.
+    library.shelf().notes = library
+      .shelf()
+      .notes.map((note) => ({ ...note, title: 'From elsewhere', updateTime }))
+    notesCanBeRead = true
+    await session.reload()
+    await session.flush()
+    expect(save.mock.calls).toEqual([
+      [
+        [expect.objectContaining({ title: 'Typed', updateTime: updateTime + 1 })],
+        undefined,
+        [expect.objectContaining({ title: 'Old' })],
+      ],
+    ])
+  },
+)

@@ -81,6 +81,11 @@ export class OpenNote {
     return this.file !== undefined && this.note.linkedFileId === this.file.fileId
   }
 
+  /** Includes changes that are not saved yet. */
+  get content(): RichTextDocument {
+    return this.#changed?.toJSON() ?? (this.note.content as RichTextDocument)
+  }
+
   change = (text: ChangedText) => {
     this.#changed = text
     this.#saving.schedule()
@@ -94,8 +99,9 @@ export class OpenNote {
     this.#changed = undefined
     const content = text.toJSON()
     const title = getRichTextNodeText(content.content[0]) || UNTITLED
+    const before = { title: this.note.title, content: this.note.content }
     this.#replace({ ...this.note, title, content })
-    await this.#store(text)
+    await this.#store({ text, before })
   }
 
   open(note: NoteData, takesFocus = true) {
@@ -152,7 +158,7 @@ export class OpenNote {
     this.save().catch(() => {})
   }
 
-  async #store(text?: ChangedText) {
+  async #store(change?: { text: ChangedText; before: Pick<NoteData, 'title' | 'content'> }) {
     const { dataStore, workspaceStore } = this.#stores
     if (this.#workspaceId !== workspaceStore.curWorkspace?.workspaceId) return
     const { note } = this
@@ -162,7 +168,11 @@ export class OpenNote {
       await this.#whileSaving(() => dataStore.updateNote(note, this.#editorId, changedVersion))
     } catch (error) {
       // A list that is not loaded has not accepted the text. After any other failure the list itself retries.
-      if (!dataStore.areNotesOpen && note.noteId === this.note.noteId) this.#changed ??= text
+      if (change && !dataStore.areNotesOpen && note.noteId === this.note.noteId) {
+        this.#changed ??= change.text
+        this.#changedVersion ??= changedVersion
+        this.#replace({ ...this.note, ...change.before }) // The next list is compared with the stored version.
+      }
       throw error
     }
   }

@@ -5,7 +5,7 @@ import { useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { LoadFailure } from '../../kit'
 import { session } from '../../library'
-import { isBlankNoteData, type RichTextDocument } from '../../rich-text'
+import { isBlankNoteData } from '../../rich-text'
 import type { OpenNote } from '../open-note'
 import { NoteToolbarContent } from '../toolbar/note-toolbar'
 import type { EditedText } from './edited-text'
@@ -39,7 +39,7 @@ export const SimpleEditor = observer(({ open, hideHistoryAndNew = false, onEdito
 const toEditedText = (open: OpenNote): EditedText => ({
   mode: 'note',
   id: open.note.noteId,
-  content: open.note.content as RichTextDocument,
+  content: open.content,
   startsAtEnd: !isBlankNoteData(open.note),
   takesFocus: open.showing.takesFocus,
   change: open.change,
