@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { SaveTogether } from './list-move'
 import { moveStep, type WorkspaceList, WorkspaceSession } from './session'
+import type { ListSource } from './workspace-list'
 
 /** Like the host, it writes a list into the workspace that is current when the list arrives. */
 class Disk {
@@ -198,6 +199,32 @@ test('lists of an earlier switch that load late do not replace those of the late
   await session.enter()
   await late
   expect(files.value).toEqual(['a1', 'a2'])
+})
+
+test.each<[string, (source: ListSource<number>) => Promise<unknown>, () => Promise<unknown>]>([
+  ['reload', (source) => session.list(source) && session.reload(), () => session.reload()],
+  ['switch', (source) => session.list(source) && switchTo('B'), () => switchTo('B')],
+  ['open document', (source) => session.open(source), () => session.reload()],
+])('no list is read again before an earlier %s has read it', async (_, begin, loadAgain) => {
+  // The host takes the version that it has read last for the one that the window has.
+  let running = 0
+  let mostRunning = 0
+  let finish = () => {}
+  const slowDrive = new Promise<void>((resolve) => {
+    finish = resolve
+  })
+  const load = async () => {
+    mostRunning = Math.max(mostRunning, ++running)
+    await slowDrive
+    return --running
+  }
+  const first = begin({ name: 'numbers', initial: 0, load, save: vi.fn() })
+  await vi.waitFor(() => expect(running).toBe(1))
+  const second = loadAgain()
+  for (let turn = 0; turn < 10; turn++) await new Promise(setImmediate)
+  finish()
+  await Promise.all([first, second])
+  expect(mostRunning).toBe(1)
 })
 
 test('a workspace stays open while a change cannot be saved, and a retry saves it', async () => {

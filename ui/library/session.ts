@@ -65,6 +65,11 @@ export class WorkspaceSession {
   #changeCount = 0
   /** The latest load. The results of an earlier one that still runs are ignored. */
   #loading: Promise<void> | undefined
+  /**
+   * Ends when no list is being read. The host takes the version that it has read last for the one that the window has, so a
+   * read that is superseded must not end after the next one.
+   */
+  #reading: Promise<unknown> | undefined
   /** The workspace from which the lists were loaded. */
   #workspace: string | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
@@ -84,7 +89,9 @@ export class WorkspaceSession {
     this.#documentLists.add(list as WorkspaceList<unknown>)
     try {
       await this.#loading // a load that began earlier does not include this list
-      const value = await source.load()
+      const reading = source.load()
+      this.#reading = Promise.allSettled([this.#reading, reading])
+      const value = await reading
       if (!this.#documentLists.has(list as WorkspaceList<unknown>)) throw new CodedError('workspaceLeft', {})
       if (!list.isOpen) runInAction(() => list.applyLoad({ status: 'fulfilled', value }))
       return list
@@ -316,8 +323,12 @@ export class WorkspaceSession {
     // No save may run during the load, or it would be unknown whether a loaded list includes its change.
     this.#isSendingPaused = true
     await this.#waitForSaves()
+    await this.#reading
+    if (!isCurrent()) return this.#loading
     const lists = [...this.#lists]
-    const loads = await Promise.allSettled(lists.map((list) => list.source.load()))
+    const reading = Promise.allSettled(lists.map((list) => list.source.load()))
+    this.#reading = reading
+    const loads = await reading
     if (!isCurrent()) return this.#loading
 
     // In one step, so that no screen ever sees the folders of one workspace with the documents of another.

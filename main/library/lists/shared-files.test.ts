@@ -284,6 +284,16 @@ test('a document that the host has added itself can be deleted at once', async (
   expect(stored('folder.json')).toEqual([])
 })
 
+test('a folder that the host adds after a change by others can be moved to the trash at once', async () => {
+  writeWorkspaces({ default: place.library })
+  const there = { folderId: 'there', pid: '', name: '', level: 0 } as FolderRecord
+  await ask('file.getLibraryIndex')
+  storeElsewhere('folder.json', [there])
+  const folder = (await ask('workspace.saveFolder')) as FolderRecord
+  await ask('file.saveLibraryIndex', { folders: [], trash: [{ id: folder.folderId } as TrashEntry] })
+  expect(stored('folder.json')).toEqual([there])
+})
+
 test('changes by others are noticed without a save, once, and a file that was only touched is none', async () => {
   const changes = watchChanges()
   await ask('file.getNoteData')

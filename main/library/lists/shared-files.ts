@@ -6,6 +6,7 @@ import { basename, join } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import { Emitter } from '../../../base/emitter'
 import { CodedError } from '../../../base/errors/coded-error'
+import { listOf } from '../../../base/values'
 import {
   appLogger,
   forgetUsedLibrary,
@@ -197,12 +198,18 @@ export async function changeShared<T>(
     const known = knownFiles.get(file)
     requireKnownList(shared, known, stamp)
     const isKnown = known ? await isOnDisk(known, file, stamp) : !stamp
-    changed = await change(await load())
+    const stored = await load()
+    changed = await change(stored)
     if (isKnown) return writeAndRemember(file, changed)
-    return {
-      content: jsonSlices(changed, 0),
-      onWritten: () => known && events.emit('change', shared.library),
+    if (!known) return { content: jsonSlices(changed, 0), onWritten() {} }
+    // The window gets this change from the caller, before it has the earlier ones that others have made.
+    const versions = { base: stored, own: changed, disk: listOf(await known.content.read()) }
+    const { content } = await mergeContents(shared.path, versions)
+    const onWritten = () => {
+      if (knownFiles.get(file) === known) remember(file, { stamp: NEWER, content: new KnownContent(content) })
+      events.emit('change', shared.library)
     }
+    return { content: jsonSlices(changed, 0), onWritten }
   }
   await replaceShared(file, loadAndChange, { replaceable: false, prepare })
   return changed as T
