@@ -9,6 +9,7 @@ import { makeRecording, makeTranscript } from '../media/make-recording'
 import { installProbe } from '../plugins/pack-probe'
 import { newFolder } from '../plugins/plugin-page'
 import { timeOf, transcribe, transcribeAgain, transcriptOf } from '../steps/media'
+import { showTasks } from '../steps/tasks'
 import { storesOf } from '../window-stores'
 
 /** The engine starts a process for each job, on a machine that may be busy. */
@@ -99,12 +100,19 @@ test('a transcription that is cancelled, fails or finds no speech keeps correcti
   await transcribeAgain(page)
   await expect.poll(() => textsOf(page)).toEqual(['One'])
   await captionOf(page).getByText('One').waitFor()
+  const question = page.getByRole('dialog', { name: 'Replace existing subtitles?' })
   await button(page, 'Cancel (40%)').click()
   await expectNothingLost()
 
   await configure({ fail: 'The model is damaged' })
   await transcribeAgain(page)
   await page.getByText('The model is damaged').waitFor()
+  await expectNothingLost()
+  await showTasks(page, 'Failed')
+  await page.getByRole('article', { name: 'talk' }).getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Retry Task' }).click()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('tab', { name: 'talk' }).click()
   await expectNothingLost()
 
   await configure({ findsNoSpeech: true })
@@ -131,7 +139,6 @@ test('a transcription that is cancelled, fails or finds no speech keeps correcti
   await batch.getByText('Has subtitles').waitFor()
   await batch.getByRole('button', { name: 'Select All' }).click()
   await batch.getByRole('button', { name: 'Start transcribing' }).click()
-  const question = page.getByRole('dialog', { name: 'Replace existing subtitles?' })
   await question.getByRole('button', { name: 'Cancel' }).click()
   await batch.getByRole('button', { name: 'Start transcribing' }).waitFor() // Nothing was started.
   expect(stored('transcriptInfo')).toEqual(parts.transcriptInfo)

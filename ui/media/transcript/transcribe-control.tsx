@@ -2,8 +2,9 @@ import { AudioLines } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useStores } from '../../common/inject'
 import { storeMessage, useText } from '../../common/texts'
-import { confirm, toast } from '../../kit'
+import { toast } from '../../kit'
 import type { PluginStore, TranscriptTaskConfig } from '../../plugins'
+import { confirmReplacing } from '../../tasks'
 import { CancelGauge, PanelButton } from '../../translation'
 import type { MediaSubtitleSession } from '../session/media-subtitle-session'
 import { TranscriptPanel } from '../transcription/transcript-panel'
@@ -28,17 +29,7 @@ export const TranscribeControl = observer(({ session, isMain }: TranscribeContro
     )
   }
   const start = async (config: TranscriptTaskConfig) => {
-    const count = session.transcript.length
-    const isWanted =
-      !count ||
-      (await confirm({
-        title: t('sivu5432', '替换已有字幕？'),
-        text: t('sivu5433', '此文件已有 {{count}} 条字幕。重新转写会将其替换，包括您的修改和译文。', {
-          count,
-        }),
-        action: t('sivu455', '开始转写'),
-      }))
-    if (!isWanted) return
+    if (!(await confirmReplacing(session.transcript.length))) return
     try {
       pluginStore.createBatchTask({ name: file.name, type: 'transcript', files: [file], config })
       toast({ title: t('sivu725', '转写任务创建成功') })

@@ -1,5 +1,5 @@
 import type { Sivu } from '../../common/host'
-import type { FileTaskState } from '../../common/task-types'
+import type { FileTaskState, TaskFile } from '../../common/task-types'
 import type { TextPair } from '../../common/texts'
 import type { OpenRecord } from '../../common/types'
 import type { DataStore, TranslatesStore, WorkspaceStore } from '../../library'
@@ -52,6 +52,8 @@ export interface TaskKind {
   readProgress?(report: OpenRecord): TaskChanges
   /** The texts that a card shows while the task runs, by `parseType`. */
   stages?: Record<number, TextPair>
+  /** Asks before a retry replaces a result that the user may have changed. Resolves to whether to go on. */
+  confirmRetry?(file: TaskFile, host: Sivu): Promise<boolean>
   /** Options that replace the stored ones when the user retries a task that did not finish. */
   retryConfig?: OpenRecord
 }

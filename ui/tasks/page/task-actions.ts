@@ -29,7 +29,7 @@ export async function openTask(task: FileTaskState, { dataStore }: Pick<Stores, 
 
 export function menuActionsOf(
   task: FileTaskState,
-  { pluginStore }: Pick<Stores, 'pluginStore'>,
+  { pluginStore, dataStore }: Pick<Stores, 'pluginStore' | 'dataStore'>,
   t: LookUp,
 ): MenuAction[] {
   const { batchId, status } = task
@@ -39,7 +39,11 @@ export function menuActionsOf(
   }
   const actions: MenuAction[] = []
   if (status === 'failed' || status === 'paused') {
-    const run = withNotice(t('sivu331', '重试'), pluginStore.retryFileTask)
+    const retry = withNotice(t('sivu331', '重试'), pluginStore.retryFileTask)
+    const run = async () => {
+      const file = dataStore.getFileData(task.fileId) ?? task.fileData
+      if ((await kindOf(task).confirmRetry?.(file, host)) !== false) await retry()
+    }
     actions.push({ icon: RotateCcw, text: t('sivu709', '重试任务'), run })
   } else if (status === 'processing') {
     const cancel = (id: string) => pluginStore.cancelFileTask(id, { silent: true }) // `withNotice` shows the only notice.

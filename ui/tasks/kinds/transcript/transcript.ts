@@ -1,5 +1,6 @@
 import { clamp } from 'es-toolkit'
 import { CodedError, restoreError, toRequestFailure } from '../../../../base/errors/coded-error'
+import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
 import type { Sivu } from '../../../common/host'
 import type { FileTaskState, TaskFile } from '../../../common/task-types'
@@ -14,6 +15,7 @@ import {
   type TaskServices,
 } from '../task-kind'
 import { reserveOutputName } from './output-name'
+import { confirmReplacing } from './replace-question'
 import { storeTranscript } from './store-transcript'
 
 /** The method has different names in different plugins. They are tried in this order. */
@@ -31,6 +33,18 @@ export const transcript: TaskKind = {
     }),
 
   cancel: stopPlugin,
+
+  async confirmRetry(file, host) {
+    if (!isLibraryDocument(file)) return true
+    const { path, workspaceId } = toPluginFile(file)
+    try {
+      const { transcriptInfo } = await host.file.readFileData(path, 'transcriptInfo', workspaceId)
+      return await confirmReplacing(normalizeTranscriptList(transcriptInfo).length)
+    } catch (error) {
+      console.warn(`The transcript of ${path} cannot be read:`, error)
+      return true // A new transcript can replace a damaged one.
+    }
+  },
 
   readProgress({ progress, percentage, percent, speed, language }) {
     const figure = Number((isRecord(progress) ? progress.progress : progress) ?? percentage ?? percent)
