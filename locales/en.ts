@@ -1681,6 +1681,7 @@ export const enLocale = {
   sivu5462: 'The question was too large for the service with the picture “{{name}}” and was sent without it.',
   sivu5463: 'This library existed before you added it. Others who use it will lose it too.',
   sivu5565: 'Discard the edited paragraphs?',
+  sivu5566: 'Running tasks will be cancelled.',
   sivu5570: 'Converted',
   sivu5571: 'Convert again?',
   sivu5572:

@@ -101,6 +101,9 @@ test('a transcription that is cancelled, fails or finds no speech keeps correcti
   await expect.poll(() => textsOf(page)).toEqual(['One'])
   await captionOf(page).getByText('One').waitFor()
   const question = page.getByRole('dialog', { name: 'Replace existing subtitles?' })
+  const closing = page.waitForEvent('dialog')
+  await page.close({ runBeforeUnload: true })
+  await (await closing).dismiss()
   await button(page, 'Cancel (40%)').click()
   await expectNothingLost()
 

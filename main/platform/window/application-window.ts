@@ -67,6 +67,10 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   async close() {
     if (this.#isClosed) return
     const isClosed = new Promise<void>((resolve) => this.on('closed', resolve))
+    // The browser asks whether to stay if work would be lost. The host has decided already, and must not wait.
+    this.page.on('Page.javascriptDialogOpening', () =>
+      this.page.post('Page.handleJavaScriptDialog', { accept: true }),
+    )
     await this.page.send('Page.close')
     await isClosed
   }

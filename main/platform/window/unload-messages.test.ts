@@ -79,6 +79,14 @@ test('a page that stays after all goes on as before', async () => {
   await window.close()
 })
 
+test('a page that would ask the user to stay is closed by the host without an answer', async () => {
+  page.on('dialog', () => {}) // Without a listener Playwright would answer.
+  await page.mouse.click(1, 1) // The browser asks only for pages that were used.
+  await page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
+  await window.close()
+  expect(received).toEqual(unloadMessages)
+})
+
 test('frames have no unload messages', async () => {
   const say = (text: string) => __sivuUnloadMessage(text)
   await page.frame('own')?.evaluate(say, '1 text [{"kind":"request","id":9,"name":"write","args":["a lie"]}]')

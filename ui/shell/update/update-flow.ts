@@ -3,7 +3,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx'
 import { eventBus } from '../../common/events'
 import { storeMessage } from '../../common/texts'
 import type { UpdateError, UpdateInfo, UpdateManager, UpdateStatus } from '../../common/update-manager'
-import { toast } from '../../kit'
+import { confirm, toast } from '../../kit'
 import { session } from '../../library'
 import { describeUpdateError } from './error-texts'
 
@@ -57,6 +57,12 @@ export class UpdateFlow {
   }
 
   install = async () => {
+    const question = {
+      title: storeMessage('sivu755', '安装更新'),
+      text: storeMessage('sivu5566', '正在运行的任务将被取消。'),
+      action: storeMessage('sivu755', '安装更新'),
+    }
+    if (session.hasJobs && !(await confirm(question))) return
     this.#change({ step: 'installing' })
     try {
       // The host closes the window without asking, so what can't be saved must stop the update here.
