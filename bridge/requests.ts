@@ -532,6 +532,8 @@ const channelRequests = {
   'web-view:go': request<[frameId: string, step: WebViewStep]>(),
   /** Runs a script in the view's isolated world and returns its value. */
   'web-view:run': request<[frameId: string, source: string], unknown>(),
+  /** Runs a script among the site's own ones. */
+  'web-view:run-in-site': request<[frameId: string, source: string]>(),
   /** Compiles the plugin's settings screen as a CommonJS module body. Returns its slot in the page's global scope. */
   'compile-plugin-screen': request<[pluginId: string], string>(),
 }

@@ -21,6 +21,7 @@ export const webViewRequests: RequestGroup = ({ window }) => {
     'web-view:load': (frameId, url) => viewOf(frameId).load(url),
     'web-view:go': (frameId, step) => viewOf(frameId)[step](),
     'web-view:run': (frameId, source) => viewOf(frameId).run(source),
+    'web-view:run-in-site': (frameId, source) => viewOf(frameId).runInSite(source),
   }
 }
 

@@ -142,6 +142,10 @@ export interface WebView {
   history(): Promise<{ urls: string[]; canGoBack: boolean; canGoForward: boolean }>
   /** Runs source text in an isolated world, which the site's scripts don't see. Fails after ten seconds. */
   run<T>(source: string): Promise<T>
+  /**
+   * Runs source text among the site's own scripts, which can see and change what it does. Fails after ten seconds.
+   */
+  runInSite(source: string): Promise<void>
   on<Event extends keyof WebViewEvents>(
     event: Event,
     listener: (detail: WebViewEvents[Event]) => void,

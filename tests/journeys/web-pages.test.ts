@@ -17,7 +17,9 @@ const WELCOME = '<title>Welcome</title><a href="/article" target="_blank">Articl
 const ARTICLE = `<title>Whales</title><article><h1>Whales</h1><p>They <a href="/sing">sing</a>.</p>
   <p id="comment">Nice<img src="/missing" onerror="if (window.isArmed) fetch('/attack')"></p></article>
   <button onclick="window.isArmed = true; this.after('Added late')">More</button>
-  <a href="/nothing">Nothing</a> <a href="/songs.zip">Songs</a>`
+  <a href="/nothing">Nothing</a> <a href="/songs.zip">Songs</a>
+  <button onclick="document.querySelector('p').removeChild(firstWord)">Shorten</button>
+  <script>const firstWord = document.querySelector('p').firstChild</script>`
 
 const requested: string[] = []
 const server = createServer(({ url = '', method, headers }, response) => {
@@ -113,6 +115,9 @@ test('a page behind a login is translated, asked about and saved, and opens sign
   await view.getByRole('heading', { name: '译：Whales' }).waitFor()
   expect(await view.locator('p').first().innerHTML()).toBe('译：They <a href="/sing">sing</a>.')
   expect(await view.locator('#comment').innerHTML()).toBe('译：Nice<img src="/missing">')
+  // The site removes a text from where it has put it, and its own text is shown again.
+  await view.getByRole('button', { name: 'Shorten' }).click()
+  await view.getByText('sing.', { exact: true }).waitFor()
   await button(page, 'Show Original').click()
   await view.getByRole('heading', { name: 'Whales', exact: true }).waitFor()
   expect(requested).not.toContain('/attack')

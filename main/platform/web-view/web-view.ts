@@ -16,6 +16,7 @@ const WORLD_NAME = 'sivu'
 
 const OPEN_TIMEOUT_MS = 30_000
 const SCRIPT_TIMEOUT_MS = 10_000
+const NO_RESPONSE = 'The page does not respond'
 const HUNG_AFTER_MS = 1000 // Applies only to a site that is being left, so a mistake does no harm.
 const VISIT_KEY_TIMEOUT_MS = 3000 // The history, and with it the "back" button, waits for the key.
 
@@ -234,7 +235,11 @@ class FramedSite extends Emitter<WebViewEvents> implements WebView {
   }
 
   run<T>(source: string, timeoutMs = SCRIPT_TIMEOUT_MS): Promise<T> {
-    return promiseWithTimeout(this.#evaluate<T>(source), timeoutMs, 'The page does not respond')
+    return promiseWithTimeout(this.#evaluate<T>(source), timeoutMs, NO_RESPONSE)
+  }
+
+  runInSite(source: string): Promise<void> {
+    return promiseWithTimeout(this.site.evaluate(source), SCRIPT_TIMEOUT_MS, NO_RESPONSE)
   }
 
   async #evaluate<T>(source: string): Promise<T> {

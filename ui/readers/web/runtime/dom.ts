@@ -1,6 +1,9 @@
 /** Elements whose content is not text of the page. */
 export const NON_TEXT_SELECTOR = 'script, style, noscript, iframe'
 
+/** Contains text that was moved out of the site's own element. No site has styles for an element of this name. */
+export const WRAPPER_TAG = 'sivu-text'
+
 export const collapseWhitespace = (text: string | null | undefined) =>
   (text ?? '').replace(/\s+/g, ' ').trim()
 

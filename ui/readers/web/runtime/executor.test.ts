@@ -10,6 +10,8 @@ import { Browser } from '../../../../main/platform/chromium/browser'
 import type { Session } from '../../../../main/platform/chromium/session'
 import { hashCode } from '../../../common/ids'
 import { buildRuntimeScript, WebPageRuntimeClient } from '../session/runtime-client'
+import movedNodesSource from './moved-nodes.ts?bundled'
+import reactPageSource from './testing/react-page.tsx?bundled'
 import type { TextQuoteAnchor } from './types'
 
 let html = ''
@@ -155,6 +157,32 @@ test('a block whose text the site has replaced meanwhile keeps it', async () => 
   await page.evaluate('document.querySelector("p").textContent = "New"')
   expect(await runtime.applyTranslations(blocks.map(({ blockId }) => ({ blockId, text: 'Alt' })))).toBe(0)
   expect(await markupOf('p')).toBe('New')
+})
+
+test('a translated page made with React goes on changing its text, and switching back keeps the changes', async () => {
+  await show('<main></main>')
+  await page.evaluate(`globalThis.process = { env: { NODE_ENV: 'development' } }; (${reactPageSource})()`)
+  const click = () => page.evaluate('document.querySelector("button").click()')
+  const shown = () => page.evaluate('document.body.innerText.replace(/\\s+/g, " ")')
+  const before = 'Whales Ada like them 1 comments Hers The end. Like'
+  const after =
+    'Liked whales You and Ada like them a lot 2 comments (new) Mine Hers Mine is new.The end. Like'
+  await expect.poll(shown).toBe(before)
+
+  for (let count = 0; count < 2; count++) await page.evaluate(`(${movedNodesSource})()`)
+  await translate('0', '1', '2', '3', '4', '5')
+  expect(await shown()).toBe('0 1 2 3 4 5')
+  await click()
+  await expect
+    .poll(shown)
+    .toBe('Liked whales You and Ada like them a lot 2 comments (new) Mine 3 Mine is new.The end. 5')
+  await click()
+  await expect.poll(shown).toBe('Whales Ada like them 1 comments 3 The end. 5')
+  await click()
+  await runtime.restoreOriginalContent()
+  expect(await shown()).toBe(after)
+  await click()
+  await expect.poll(shown).toBe(before)
 })
 
 test('links stay in the view, also those that come later', async () => {

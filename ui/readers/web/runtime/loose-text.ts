@@ -1,8 +1,5 @@
 // Finds text that stands in no paragraph, heading or other block of text. Many sites use `div` elements for all of it.
-import { NON_TEXT_SELECTOR } from './dom'
-
-/** Encloses text that shares its parent with blocks. No site has styles for an element of this name. */
-const WRAPPER_TAG = 'sivu-text'
+import { NON_TEXT_SELECTOR, WRAPPER_TAG } from './dom'
 
 /** The symbols of icon fonts are often written as words, such as "search". */
 const UNREAD_SELECTOR = [

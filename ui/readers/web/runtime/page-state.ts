@@ -1,10 +1,17 @@
 // State that outlasts an action. The script runs anew for each action, so this is stored on the window of the isolated
 // world, which the site cannot see and which ends with the document.
 
+export interface TranslatedBlock {
+  /** Contains the original children of the block, which still have the site's listeners. */
+  original: Element
+  translated: ChildNode[]
+  translatedText: string
+}
+
 interface PageState {
   __sivuLinkObserver?: MutationObserver
-  /** The original children of translated blocks, which still have the site's listeners. */
-  __sivuOriginalNodes?: Map<Element, Node[]>
+  __sivuTranslatedBlocks?: Map<Element, TranslatedBlock>
+  __sivuOriginalsObserver?: MutationObserver
   /** The text of each block when it was collected. */
   __sivuCollectedTexts?: WeakMap<Element, string>
 }

@@ -1,5 +1,6 @@
 // Replaces blocks by their translations, and restores the originals.
 import { BLOCK_ID_ATTRIBUTE } from './blocks'
+import { WRAPPER_TAG } from './dom'
 import { removeWrappers } from './loose-text'
 import { pageState } from './page-state'
 import { buildTranslatedNodes } from './translated-markup'
@@ -13,33 +14,30 @@ export function applyBlockTranslations(items: (Partial<WebPageTranslation> | nul
   for (const item of items) {
     if (item?.blockId && typeof item.text === 'string') texts.set(item.blockId, item.text)
   }
-  pageState.__sivuOriginalNodes ??= new Map()
-  const originals = pageState.__sivuOriginalNodes
+  pageState.__sivuTranslatedBlocks ??= new Map()
+  const translatedBlocks = pageState.__sivuTranslatedBlocks
 
   // All changes are prepared first, so that a failure leaves the page unchanged.
   const changes = [...document.querySelectorAll(`[${BLOCK_ID_ATTRIBUTE}]`)].flatMap((block) => {
     const text = texts.get(block.getAttribute(BLOCK_ID_ATTRIBUTE))
-    if (!text || (!originals.has(block) && hasChangedSinceCollection(block))) return []
-    const original = originals.get(block) ?? [...block.childNodes]
-    return { block, original, translated: buildTranslatedNodes(text, original) }
+    const original = translatedBlocks.get(block)?.original
+    if (!text || (!original && hasChangedSinceCollection(block))) return []
+    return { block, original, nodes: buildTranslatedNodes(text, [...(original ?? block).childNodes]) }
   })
-  for (const { block, original, translated } of changes) {
-    if (!originals.has(block)) block.setAttribute(ORIGINAL_ATTRIBUTE, block.innerHTML)
-    originals.set(block, original)
-    block.replaceChildren(translated)
+  for (const { block, nodes, original = takeOriginal(block) } of changes) {
+    const translated = [...nodes.childNodes]
+    block.replaceChildren(nodes)
+    translatedBlocks.set(block, { original, translated, translatedText: textOf(translated) })
   }
+  observeOriginals()
   return changes.length
 }
 
 /** Returns the number of blocks in the page that were translated. */
 export function restoreOriginalBlocks(): number {
-  const originals = [...(pageState.__sivuOriginalNodes ?? [])]
-  const shownCount = originals.filter(([block]) => block.isConnected).length
-  for (const [block, nodes] of originals) {
-    block.replaceChildren(...nodes)
-    block.removeAttribute(ORIGINAL_ATTRIBUTE)
-  }
-  pageState.__sivuOriginalNodes?.clear()
+  const blocks = [...(pageState.__sivuTranslatedBlocks?.keys() ?? [])]
+  const shownCount = blocks.filter((block) => block.isConnected).length
+  for (const block of blocks) restoreBlock(block)
   removeWrappers()
   return shownCount
 }
@@ -47,3 +45,35 @@ export function restoreOriginalBlocks(): number {
 /** Sites that change their content without a new document reuse elements for other text. */
 const hasChangedSinceCollection = (block: Element) =>
   pageState.__sivuCollectedTexts?.get(block) !== block.textContent
+
+function takeOriginal(block: Element): Element {
+  block.setAttribute(ORIGINAL_ATTRIBUTE, block.innerHTML)
+  const original = document.createElement(WRAPPER_TAG)
+  original.append(...block.childNodes)
+  return original
+}
+
+/** Shows a block's own text again as soon as the site changes it, since the translation would hide the change. */
+function observeOriginals() {
+  pageState.__sivuOriginalsObserver?.disconnect()
+  const observer = new MutationObserver((changes) => {
+    for (const [block, { original }] of pageState.__sivuTranslatedBlocks ?? [])
+      if (changes.some(({ target }) => original.contains(target))) restoreBlock(block)
+  })
+  for (const { original } of pageState.__sivuTranslatedBlocks?.values() ?? [])
+    observer.observe(original, { childList: true, characterData: true, subtree: true })
+  pageState.__sivuOriginalsObserver = observer
+}
+
+function restoreBlock(block: Element) {
+  const { original, translated, translatedText } = pageState.__sivuTranslatedBlocks?.get(block) ?? {}
+  pageState.__sivuTranslatedBlocks?.delete(block)
+  block.removeAttribute(ORIGINAL_ATTRIBUTE)
+  // The site may have written a new text over the translation, or have added something behind it.
+  if (!original || !translated || textOf(translated) !== translatedText) return
+  if (translated.some((node) => node.parentNode !== block)) return
+  block.prepend(...original.childNodes)
+  for (const node of translated) node.remove()
+}
+
+const textOf = (nodes: Node[]) => nodes.map((node) => node.textContent).join('')

@@ -1,6 +1,7 @@
 // The browsing session of one tab: the view, the runtime in its pages and the list of visited addresses.
 import type { HostChannel } from '../../../common/host'
-import type { WebPageAnnotation, WebPageTranslation } from '../runtime/types'
+import movedNodesSource from '../runtime/moved-nodes.ts?bundled'
+import type { BlockMarkup, WebPageAnnotation, WebPageTranslation } from '../runtime/types'
 import { HistoryManager } from './history-manager'
 import { normalizeUrl } from './normalize-url'
 import { WebPageRuntimeClient } from './runtime-client'
@@ -49,7 +50,6 @@ export class WebPageSession {
   removeUrlFromHistory = (index: number) => this.#reportHistory(this.#history.removeUrl(index))
   clearUrlHistory = () => this.#reportHistory(this.#history.clearHistory())
 
-  extractParagraphs = () => this.#runtime.extractBlockMarkup()
   getPageSnapshot = () => this.#runtime.getSnapshot()
   getSelectionAnchor = () => this.#runtime.getSelectionAnchor()
   restoreAnnotations = (annotations: WebPageAnnotation[]) => this.#runtime.restoreAnnotations(annotations)
@@ -58,6 +58,12 @@ export class WebPageSession {
   resetOriginalContent = () => this.#runtime.restoreOriginalContent()
   /** Opens the print dialog, which can also save a PDF. */
   savePageOffline = () => this.#runtime.printPage()
+
+  /** Enclosing the paragraphs moves text already, so the site must be prepared for it before. */
+  async extractParagraphs(): Promise<BlockMarkup[]> {
+    await this.#view.executeInSite(`(${movedNodesSource})()`)
+    return this.#runtime.extractBlockMarkup()
+  }
 
   /** Resolves to the currently visible text of the page, with its line breaks. */
   async readText(): Promise<string> {

@@ -68,10 +68,12 @@ export class WebViewManager {
   goForward = () => this.#go('forward')
   refresh = () => this.#go('reload')
 
-  executeScript = async (script: string): Promise<unknown> => {
-    if (!this.#view?.isReady) throw new Error('WebView不可用或未准备好')
-    return this.#request('web-view:run', this.#view.frame.id, script)
-  }
+  executeScript = async (script: string): Promise<unknown> =>
+    this.#request('web-view:run', this.#readyFrameId(), script)
+
+  /** Runs a script among the site's own ones, whose result can't be trusted. */
+  executeInSite = async (script: string): Promise<void> =>
+    this.#request('web-view:run-in-site', this.#readyFrameId(), script)
 
   getURL(): string {
     return this.#view?.url ?? ''
@@ -135,6 +137,11 @@ export class WebViewManager {
   /** Reports a failed script, unless the page has redirected in the meantime, which ends its scripts. */
   reportScriptFailure(error: unknown) {
     if (this.isReady()) this.handlers.onError?.(error)
+  }
+
+  #readyFrameId(): string {
+    if (!this.#view?.isReady) throw new Error('WebView不可用或未准备好')
+    return this.#view.frame.id
   }
 
   #go(step: WebViewStep) {
