@@ -1,6 +1,6 @@
 // Finds or installs what comes from the system: a browser that draws the windows, ffmpeg for media, 7-Zip for archives,
 // fonts, and the programs behind the engines.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, realpathSync, rmSync, statSync, symlinkSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { isStamped, root, stamp } from './project.mjs'
@@ -139,13 +139,9 @@ function installMissing(wanted) {
 
 function installDebianPackages(names) {
   console.log(`Installing ${names.join(', ')} with apt-get …`)
-  const options = {
-    stdio: ['ignore', 'ignore', 'inherit'],
-    env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
-  }
   try {
     updateDebianIndex()
-    execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], options)
+    runAptGet('install', '-y', '-qq', '--no-install-recommends', ...names)
   } catch (error) {
     console.error(error.message)
   }
@@ -156,8 +152,33 @@ let isIndexFresh = false
 /** Only root can do this. Other users download with the index that the system has. */
 export function updateDebianIndex() {
   if (isIndexFresh || process.getuid?.() !== 0) return
-  execFileSync('apt-get', ['update', '-qq'], { stdio: ['ignore', 'ignore', 'inherit'] })
+  runAptGet('update', '-qq')
   isIndexFresh = true
+}
+
+const APT_POLL_MS = 3000
+const MAX_APT_WAIT_MS = 15 * 60 * 1000 // A fresh system may have hundreds of updates to install.
+
+/** Waits while another program uses apt. The option of apt itself for this covers only one of its locks. */
+function runAptGet(...args) {
+  const options = {
+    stdio: ['ignore', 'ignore', 'pipe'],
+    encoding: 'utf8',
+    env: { ...env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' },
+  }
+  const end = Date.now() + MAX_APT_WAIT_MS
+  for (let isAnnounced = false; ; isAnnounced = true) {
+    const { status, stderr, error } = spawnSync('apt-get', args, options)
+    if (error) throw error
+    const isLocked = status !== 0 && stderr.includes('Could not get lock')
+    if (!isLocked || Date.now() > end) {
+      process.stderr.write(stderr)
+      if (status !== 0) throw new Error(`apt-get ${args[0]} has failed`)
+      return
+    }
+    if (!isAnnounced) console.log('Waiting for the system, which is installing updates …')
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, APT_POLL_MS)
+  }
 }
 
 /**

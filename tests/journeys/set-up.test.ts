@@ -57,6 +57,23 @@ test.each([
   await promisify(execFile)(process.execPath, ['start.mjs'], { cwd: folder, timeout: 30_000 })
 })
 
+test('apt is asked again while the system installs its own updates', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'sivu-apt-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const lockedOnce = `#!/bin/sh
+    if mkdir '${folder}/tried' 2>/dev/null; then
+      echo 'E: Could not get lock /var/lib/apt/lists/lock. It is held by process 1 (apt-get)' >&2
+      exit 100
+    fi`
+  writeFileSync(join(folder, 'apt-get'), lockedOnce, { mode: 0o755 })
+  const code = `process.getuid = () => 0
+    const { updateDebianIndex } = await import('./scripts/programs.mjs')
+    updateDebianIndex()`
+  const env = { ...process.env, PATH: `${folder}:${process.env.PATH}` }
+  const run = promisify(execFile)(process.execPath, ['--input-type=module', '-e', code], { env })
+  expect(await run).toEqual({ stdout: expect.stringContaining('Waiting'), stderr: '' })
+})
+
 /** Shares all packages but the patched one. */
 function copyProject() {
   const folder = mkdtempSync(join(tmpdir(), 'sivu-set-up-'))
