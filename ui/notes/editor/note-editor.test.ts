@@ -491,6 +491,16 @@ test.each([
   expect(blocks().slice(1)).toEqual(expected.map((text) => `paragraph ${text}`))
 })
 
+test('words that somebody else adds at the caret part no word that is being typed', () => {
+  const document = (text: string) =>
+    ({ type: 'doc', content: [title('T'), paragraph(text)] }) as RichTextDocument
+  edit(...document('bud').content)
+  editor.commands.insertContent('g')
+  expect(applyOutsideChanges(editor, document('bud'), document('bud (Monday)'))).toBe(true)
+  editor.commands.insertContent('et')
+  expect(blocks()[1]).toBe('paragraph budget (Monday)')
+})
+
 const textNode = (text: string) => ({ type: 'text', text })
 
 test.each([

@@ -1,6 +1,7 @@
 // Applies changes of an open text that were made elsewhere: by another editor, a link from another program or a sync.
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { TextSelection } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { listDifferences } from '../../../base/list-differences'
 import type { RichTextDocument } from '../../rich-text'
@@ -44,6 +45,10 @@ export function applyOutsideChanges(
       new ReplaceStep(start + shift, (isCaretLine ? start : end) + shift, newer.slice(newStart, newEnd)),
     )
   }
+  // Words that were inserted at the caret must not part the word that is being typed.
+  const $caret = tr.doc.resolve(tr.mapping.map(state.selection.head, -1))
+  if (state.selection instanceof TextSelection && state.selection.empty && $caret.parent.inlineContent)
+    tr.setSelection(new TextSelection($caret))
   // If nothing was typed here, the text is the same as the stored one and needs no saving.
   if (tr.docChanged)
     editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', !typed.length))
