@@ -158,6 +158,21 @@ test('what two people write in different paragraphs of one note stays, and both 
   expect(readdirSync(place.library)).toEqual(['noteData.json'])
 })
 
+test('a note that is deleted while somebody else changes it stays with its pictures', async () => {
+  const content = {
+    type: 'doc',
+    content: [{ type: 'imageUpload', attrs: { absolutePath: '/note/n/a.png' } }],
+  }
+  mkdirSync(join(place.library, 'note/n'), { recursive: true })
+  writeFileSync(join(place.library, 'note/n/a.png'), '')
+  storeElsewhere('noteData.json', [{ ...note('n', 'Old', 1), content }])
+  await ask('file.getNoteData')
+  storeElsewhere('noteData.json', [{ ...note('n', 'There', 2), content }])
+  await ask('file.updateNoteData', [], { noteId: 'n' })
+  expect(stored('noteData.json')).toHaveLength(1)
+  expect(readdirSync(join(place.library, 'note/n'))).toEqual(['a.png'])
+})
+
 const keptAside = () =>
   readdirSync(join(place.library, REPLACED_FOLDER), { recursive: true, encoding: 'utf8' })
     .filter((path) => path.endsWith('.json'))

@@ -11,7 +11,7 @@ import {
   removeInside,
   requireName,
 } from '../../host'
-import { ensureFolderIn, getLibraryPath, toLibraryRelative } from '../disk/files'
+import { ensureFolderIn, getLibraryPath, readLibraryList, toLibraryRelative } from '../disk/files'
 import { copyFileWithProgress } from '../disk/host-files'
 import { requireInLibrary } from '../disk/library-presence'
 import { readList, writeList } from './lists'
@@ -22,7 +22,9 @@ export const noteRequests = {
     const library = getLibraryPath()
     const pictures = removed && join(PICTURE_FOLDER, requireName(removed.noteId))
     await writeList('noteData.json', notes, undefined, base)
-    if (pictures && !areShownIn(notes, removed.noteId)) await removeInside(library, pictures)
+    // The stored list can still contain the note, because somebody else has changed it meanwhile.
+    if (pictures && !areShownIn(await readLibraryList(library, 'noteData.json'), removed.noteId))
+      await removeInside(library, pictures)
   },
   'file.saveNoteImg': savePicture,
   'file.deleteNoteImg': deletePicture,
