@@ -12,9 +12,11 @@ const HOLDS_TEXTS = /^noteData\.json$|(^|[/.])content\.json$/
 export class AgreedTexts {
   constructor(private readonly folder: string) {}
 
+  holds = (path: string) => HOLDS_TEXTS.test(path)
+
   /** Returns undefined when there is no copy that can be used. The caller compares its parts with the ledger. */
   async read(path: string): Promise<unknown> {
-    if (!HOLDS_TEXTS.test(path)) return undefined
+    if (!this.holds(path)) return undefined
     try {
       const packed = await readFile(this.#copyOf(path)).catch(ifMissing)
       return packed && (await parseJson(await promisify(gunzip)(packed)))
@@ -25,7 +27,7 @@ export class AgreedTexts {
   }
 
   async keep(path: string, content: Buffer) {
-    if (!HOLDS_TEXTS.test(path)) return
+    if (!this.holds(path)) return
     await ensureFolder(this.folder)
     await replaceFile(this.#copyOf(path), await promisify(gzip)(content))
   }

@@ -75,7 +75,10 @@ test.each([
 
 const toText = (lines: string[]) => ({
   type: 'doc',
-  content: lines.map((line) => ({ type: 'paragraph', content: [{ type: 'text', text: line }] })),
+  content: lines.map((line) => ({
+    type: 'paragraph',
+    ...(line && { content: [{ type: 'text', text: line }] }),
+  })),
 })
 const textFiles = (updateTime: number, ...lines: string[]) => ({
   'noteData.json': [{ noteId: 'n', updateTime, content: toText(lines) }],
@@ -131,6 +134,33 @@ test.each([
     expect(target.contents()).toMatchObject(textFiles(5, 'first 3', 'last 4'))
   }
 })
+
+test.each([
+  ['are only uploaded', 'push'],
+  ['are only downloaded', 'pull'],
+  ["can't be uploaded", 'both'],
+] as const)(
+  'words that two computers write into one empty line are not repeated when they %s',
+  async (_, strategy) => {
+    const { a, b, remote, relay } = peers
+    await startEqual(textFiles(1, 'first', ''))
+    a.write(textFiles(3, 'first', 'of a'))
+    b.write(textFiles(4, 'first', 'of b'))
+    await sync(b)
+    const merged = { 'md/m/content.json': toText(['first', 'of b', 'of a']) }
+    if (strategy === 'both')
+      relay.onRequest = (line) => (/^MOVE.*json/.test(line) ? { status: 507 } : undefined)
+    for (const _ of [1, 2, 3]) {
+      await trySync(a, { strategy })
+      const { content } = (strategy === 'push' ? remote : a).list('noteData.json')[0] ?? {}
+      expect(content).toEqual(merged['md/m/content.json'])
+      expect((strategy === 'push' ? remote : a).contents()).toMatchObject(merged)
+    }
+    relay.reset()
+    await syncAround()
+    expect(a.contents()).toMatchObject(merged)
+  },
+)
 
 test.each(RULES)(
   '"push" and "pull" write one side only, and never drop records under "%s"',

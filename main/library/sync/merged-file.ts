@@ -13,7 +13,7 @@ import {
   settled,
 } from '../../host'
 import { stampOf } from './local-file'
-import { isSameDigests, toVersion, type Version } from './merge/digests'
+import { type Digests, isSameDigests, toVersion, type Version } from './merge/digests'
 import { contentNameOf, fixedLayoutOf, type Layout, layoutOf } from './merge/layout'
 import { localize } from './merge/localize'
 import { losesChanges, mergeData, type Sides } from './merge/merge-data'
@@ -156,7 +156,9 @@ export class MergedFile {
     const { ledger, outcome } = this.folder.run
     outcome.hasChangedLibrary = true
     const { remote, result } = this.#merged
-    await ledger.note(this.path, result.digests, remote.digests)
+    const after = { local: result.digests, remote: remote.digests }
+    await ledger.note(this.path, after.local, after.remote)
+    await this.#startNextMergeFrom(remote, this.#remote, after)
     this.#merge = { ...this.#merged, local: result }
     this.#localStamp = await this.#stampIfHolding(content)
   }
@@ -188,7 +190,30 @@ export class MergedFile {
     const sentBytes = toBytes(sent.content)
     await this.folder.upload(this.name, bodyOf(sentBytes), after)
     if (isSameDigests(local.digests, sent.digests)) await texts.keep(this.path, sentBytes)
+    else await this.#startNextMergeFrom(local, this.#local, after)
     return sent.content
+  }
+
+  /**
+   * Must be called when a merged text has reached one side only, with the version that stays on the other one. Both sides
+   * descend from that version now. If the next merge started from an older one, it would add the same paragraphs again.
+   * `after` is what both sides hold now.
+   */
+  async #startNextMergeFrom(
+    staying: Version,
+    { bytes }: Stored = {},
+    after: { local: Digests; remote: Digests },
+  ) {
+    const { ledger, texts, replaced } = this.folder.run
+    const { base, result } = this.#merged
+    const isMerged = bytes && staying.content !== undefined && !isSameDigests(staying.digests, result.digests)
+    if (!isMerged || !texts.holds(this.path)) return
+    // The next sync can't tell any more whether the merge has left out something of this version.
+    if (losesChanges(staying.digests, base, result.digests)) await replaced.keep(this.path, bytes)
+    await ledger.note(this.path, staying.digests, staying.digests)
+    await ledger.note(this.path, after.local, after.remote)
+    await texts.keep(this.path, bytes)
+    this.#merge = { ...this.#merged, base: staying.digests }
   }
 
   get #merged(): Merge {
