@@ -34,6 +34,11 @@ interface SessionPart {
   /** Whether long jobs are waiting or running. The user must agree before a switch of the workspace cancels them. */
   hasJobs?(): boolean
   cancelJobs?(): void
+  /**
+   * Ends running work for documents that were moved to the trash or, if `areErased`, deleted for good. Work that the user
+   * can still follow and stop goes on for documents in the trash.
+   */
+  endWorkFor?(fileIds: readonly string[], areErased: boolean): void
 }
 
 /** What a move changes in one of its lists. */
@@ -263,6 +268,10 @@ export class WorkspaceSession {
 
   cancelJobs() {
     for (const part of this.#parts) part.cancelJobs?.()
+  }
+
+  endWorkFor(fileIds: readonly string[], areErased: boolean) {
+    if (fileIds.length) for (const part of this.#parts) part.endWorkFor?.(fileIds, areErased)
   }
 
   #applyAndSend<T>(

@@ -2,6 +2,7 @@ import type { Sivu } from '../../common/host'
 import type { WorkspaceSession } from '../session'
 import { TranslatesStore } from '../translates/translates-store'
 import { DataStore } from './data-store'
+import { followDeletions } from './deletions'
 import { createLibraryLists } from './library-lists'
 import { SyncStore } from './sync-store'
 import { TagStore } from './tag-store'
@@ -20,6 +21,7 @@ export function createLibraryStores(host: Sivu, session: WorkspaceSession) {
   const lists = createLibraryLists(session, host)
   const trash = new LibraryTrash(host, session, lists)
   const dataStore = new DataStore(host, session, lists, trash)
+  followDeletions(session, lists)
   return {
     dataStore,
     workspaceStore: new WorkspaceStore(host, session, lists, trash),

@@ -61,6 +61,9 @@ export class MediaSubtitleStore {
       reload: () => this.#reload(),
       hasJobs: () => this.#all.some(({ session }) => session.windowJob || session.runningExport),
       cancelJobs: () => this.#cancelJobs(),
+      endWorkFor: (fileIds) => {
+        for (const fileId of fileIds) this.getSession(fileId)?.windowJob?.cancel()
+      },
     })
     this.#followEvents()
   }

@@ -1,6 +1,6 @@
 // The operations on background tasks, for screens and for the host's pushes. Other areas call them through `pluginStore`.
 import { omit } from 'es-toolkit'
-import { reaction, runInAction } from 'mobx'
+import { runInAction } from 'mobx'
 import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { isRecord, textOf } from '../../../base/values'
 import type { PluginManifest } from '../../../bridge/plugins'
@@ -15,7 +15,7 @@ import {
   type TaskType,
 } from '../../common/task-types'
 import { storeMessage } from '../../common/texts'
-import type { LibraryFileRecord, OpenRecord, TrashEntry } from '../../common/types'
+import type { LibraryFileRecord, OpenRecord } from '../../common/types'
 import type { WorkspaceSession } from '../../library'
 import type { BackgroundTasks, WhisperSegmentMessage } from '../../plugins'
 import { kindOf } from '../kinds'
@@ -56,8 +56,10 @@ export class TaskStore implements BackgroundTasks {
       reload: () => this.#restore(),
       hasJobs: () => this.#activeTasks.length > 0,
       cancelJobs: () => this.#cancelAll(this.#activeTasks),
+      endWorkFor: (fileIds, areErased) => {
+        if (areErased) this.#cancelAll(this.#activeTasks.filter(({ fileId }) => fileIds.includes(fileId)))
+      },
     })
-    this.#cancelTasksOfErasedDocuments()
   }
 
   get fileTaskStates() {
@@ -280,26 +282,6 @@ export class TaskStore implements BackgroundTasks {
     this.#cancelAll(orphans.map(({ task }) => task))
   }
 
-  #cancelTasksOfErasedDocuments() {
-    const { dataStore, workspaceStore } = this.#services
-    const listDocuments = () => ({
-      workspaceId: dataStore.areFilesOpen ? workspaceStore.curWorkspace?.workspaceId : undefined,
-      files: dataStore.originFileData,
-      trash: dataStore.trashData,
-    })
-    reaction(
-      listDocuments,
-      (now, before) => {
-        const tasks = this.#activeTasks
-        if (!tasks.length || !now.workspaceId || now.workspaceId !== before.workspaceId) return
-        const [had, has] = [documentIds(before), documentIds(now)]
-        this.#cancelAll(tasks.filter(({ fileId }) => had.has(fileId) && !has.has(fileId)))
-      },
-      // On its way to the trash, a document is in neither list for a moment.
-      { scheduler: (run) => queueMicrotask(run) },
-    )
-  }
-
   get #activeTasks(): FileTaskState[] {
     return [...this.fileTaskStates.values()].filter(isTaskActive)
   }
@@ -315,9 +297,3 @@ export class TaskStore implements BackgroundTasks {
 const withoutScheme = (url: string) => url.replace(/^https?:\/\/(www\.)?/, '')
 
 const untitled = () => storeMessage('sivu106', '未命名')
-
-/** Returns the ids of all documents in the library and its trash, including those inside deleted folders. */
-function documentIds({ files, trash }: { files: LibraryFileRecord[]; trash: TrashEntry[] }): Set<string> {
-  const records = [...files, ...trash.flatMap((entry) => entry.files ?? [])]
-  return new Set([...records.map(({ fileId }) => fileId), ...trash.map(({ id }) => id)])
-}

@@ -1,9 +1,12 @@
 // @vitest-environment jsdom
+import type { WorkspaceRecord } from '../../common/types'
+import { fakeHost } from '../../dev/fake-host'
+import { FakeLibrary } from '../../dev/fake-library'
 import { toast } from '../../kit'
 import '../../dev/test-dom'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PluginTranslateReply } from '../../../bridge/plugins'
-import { session } from '../../library'
+import { createLibraryStores, session, toTrashEntry } from '../../library'
 import { toStartParams } from '../panel/translation-choice'
 import { scriptedService, translated } from '../testing/scripted-service'
 import { TranslationRun } from './translation-run'
@@ -47,4 +50,28 @@ test.each<[string, PluginTranslateReply, string]>([
     'Translation failed',
     expect.objectContaining({ message: expect.stringContaining(text) }),
   )
+})
+
+type Library = ReturnType<typeof createLibraryStores>
+
+test.each<[string, (library: Library) => Promise<unknown>]>([
+  [
+    'document',
+    ({ dataStore }) => dataStore.deleteFile(dataStore.originFileData.slice(0, 1).map(toTrashEntry)),
+  ],
+  [
+    'workspace',
+    ({ workspaceStore }) => workspaceStore.deleteWorkspace(workspaceStore.curWorkspace as WorkspaceRecord),
+  ],
+])('a translation ends when its %s is deleted', async (_, remove) => {
+  const library = new FakeLibrary('A', 'B')
+  library.addFiles('A', { fileId: 'f' }, { fileId: 'other' })
+  const stores = createLibraryStores(fakeHost(library.answers).host, session)
+  await session.enter()
+  const { service, sent } = scriptedService(() => undefined)
+  const run = new TranslationRun(service)
+  const outcome = run.start(paramsFor('service'), async (job) => void (await job.translate(['a'])))
+  await vi.waitUntil(() => sent.length)
+  await remove(stores)
+  expect(await outcome).toBe('cancelled')
 })

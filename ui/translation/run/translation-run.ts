@@ -38,7 +38,7 @@ export class TranslationRun {
   /**
    * Stops the previous translation and runs `work`, which translates the document's units and stores them. An error
    * from `work` is shown in one notice, unless the run was stopped. Never rejects. While it runs, the user is asked
-   * before another workspace is opened.
+   * before another workspace is opened. It ends when its document or workspace is deleted.
    */
   async start(
     params: TranslateStartParams,
@@ -49,7 +49,14 @@ export class TranslationRun {
     const { signal } = controller
     this.#controller = controller
     this.#show(params, 0)
-    const leaveSession = session.register({ hasJobs: () => true, cancelJobs: this.cancel })
+    const leaveSession = session.register({
+      hasJobs: () => true,
+      cancelJobs: this.cancel,
+      leave: this.cancel,
+      endWorkFor: (fileIds) => {
+        if (params.fileId && fileIds.includes(params.fileId)) this.cancel()
+      },
+    })
     try {
       await work({
         signal,

@@ -8,6 +8,7 @@ import type { AgentService, TranscriptSegmentResult } from '../../../../bridge/a
 import type { IpcResult } from '../../../../bridge/records'
 import { customEvents, eventBus } from '../../../common/events'
 import { fakeService } from '../../../dev/fake-chats'
+import { toTrashEntry } from '../../../library'
 import { cue, openRecording } from '../../testing/open-recording'
 import { readOriginalLists } from './original-lists'
 import { resetCues, segmentCues } from './segment-cues'
@@ -92,6 +93,14 @@ test('what the model writes shows without its numbers, and a cancel drops the an
   expect(requests.at(-1)).toEqual(['agent.cancelChat', { signalId: job.signalId, mode: 'agent' }])
   expect(notice()?.title).toBe('Smart re-segmentation cancelled')
   expect([stored('transcriptInfo'), stored('transcriptInfo.original')]).toEqual([[one, two], undefined])
+})
+
+test('a re-segmentation ends when its recording is deleted', async () => {
+  const { requests, segment, session, dataStore } = await openWithAgent(() => new Promise(() => {}))
+  void segment()
+  await vi.waitUntil(() => requests.some(([name]) => name === 'agent.segmentTranscript'))
+  await dataStore.deleteFile([toTrashEntry(session.file)])
+  expect(requests).toContainEqual(['agent.cancelChat', expect.anything()])
 })
 
 test.each<[string, Answer, AgentService[], string]>([
