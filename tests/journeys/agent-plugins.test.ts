@@ -8,6 +8,7 @@ import { readProcessOutput } from '../../main/platform'
 import { addAgentService, runToolTurn, type ToolCall } from '../agent-tool-turn'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
+import { ENGINE_WAIT } from '../pdf-translating'
 import { speak } from '../plugins/engine-calls'
 import { startFileServer } from '../plugins/file-server'
 import { addTranslationService, translatePdf } from '../plugins/pdf-calls'
@@ -132,11 +133,11 @@ test("Stop ends the agent's translation, and not the user's", async () => {
     messages: [{ role: 'user' as const, content: marker }],
   }
   const turn = page.evaluate((chat) => SIVU.agent.streamChat(chat), question)
-  await expect.poll(ends).toEqual(['open', 'open'])
+  await expect.poll(ends, ENGINE_WAIT).toEqual(['open', 'open'])
   const path = join(userData, 'mine.pdf')
   copyFileSync(join(userData, 'Sivu.library/pdf/paper/paper.pdf'), path)
   const own = translatePdf(app(), path, { model: 'slow', signalId: 'mine' })
-  await expect.poll(ends).toEqual(Array(5).fill('open'))
+  await expect.poll(ends, ENGINE_WAIT).toEqual(Array(5).fill('open'))
 
   await page.evaluate((signalId) => SIVU.agent.cancelChat({ signalId, mode: 'agent' }), marker)
   expect(await turn).toMatchObject({ data: { aborted: true } })
