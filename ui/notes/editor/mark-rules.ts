@@ -1,4 +1,5 @@
 import { InputRule, type Mark, PasteRule } from '@tiptap/core'
+import { isTypingCode } from './typed-code'
 
 const CJK_SIGN = '“”‘—…\\u3000-\\u303f\\uff00-\\uff65'
 const CJK_LETTER = '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}'
@@ -12,8 +13,10 @@ export const withMarkdownRules = (mark: Mark): Mark =>
   mark.extend({
     addInputRules() {
       const behindCjk = `(?<=[${CJK_SIGN}${mark.name === 'italic' ? '' : CJK_LETTER}])`
-      return (this.parent?.() ?? []).flatMap(({ find, handler }) => {
-        const own = besideText(find)
+      return (this.parent?.() ?? []).flatMap((parent) => {
+        const handler: typeof parent.handler = (typed) =>
+          isTypingCode(typed.state) ? null : parent.handler(typed)
+        const own = besideText(parent.find)
         const rule = new InputRule({ find: own, handler })
         if (!(own instanceof RegExp) || own.source.includes('_')) return [rule]
         const behind = new RegExp(own.source.replace('(?:^|\\s)', behindCjk), 'u')

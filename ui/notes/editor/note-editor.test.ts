@@ -133,6 +133,22 @@ test('typographic signs are replaced while the user types, but not in formulas',
   expect(blocks()).toEqual(['titleHeading T', 'paragraph © $f(c)$ # ## “a”, 说"好"'])
 })
 
+test('code stays as it is typed, also when its conversion is undone', () => {
+  edit(title(''), paragraph())
+  editor.commands.focus('end')
+  type('`ls "a" != *.c*`')
+  const shown = () => editor.view.dom.querySelector('p')?.innerHTML
+  expect(shown()).toBe('<code>ls "a" != *.c*</code>')
+  editor.commands.undo()
+  expect(shown()).toBe('`ls "a" != *.c*`')
+  editor.commands.clearContent()
+  editor.commands.focus('end')
+  type('don`t -- ')
+  editor.commands.toggleCode()
+  type('"--"')
+  expect(shown()).toBe('don`t — <code>"--"</code>')
+})
+
 test('a formula behind a price stays as it is typed', () => {
   edit(title(''), paragraph())
   editor.commands.focus('end')

@@ -2,11 +2,12 @@ import { InputRule } from '@tiptap/core'
 import Typography from '@tiptap/extension-typography'
 import type { EditorState } from '@tiptap/pm/state'
 import { findFormulas } from '../../rich-text'
+import { isTypingCode } from './typed-code'
 
 /** The source of the rule that replaces each quotation mark which is not at the beginning of a word. */
 const CLOSING_QUOTE = '"$'
 
-/** Replaces quotes, arrows and the like while the user types, except in formulas. */
+/** Replaces quotes, arrows and the like while the user types, except in formulas and code. */
 export const TextTypography = Typography.extend({
   addInputRules() {
     const { editor } = this
@@ -16,7 +17,7 @@ export const TextTypography = Typography.extend({
           find,
           handler(typed) {
             const before = textBefore(typed.state, typed.range.from)
-            if (isFormulaOpen(before)) return null
+            if (isFormulaOpen(before) || isTypingCode(typed.state)) return null
             // Chinese has no space before a quotation, so its first mark would be a closing one.
             const isClosing = find instanceof RegExp && find.source === CLOSING_QUOTE
             if (isClosing && before.lastIndexOf('“') <= before.lastIndexOf('”')) return null
