@@ -266,15 +266,26 @@ test('each command in the margin begins a paragraph, also where the text above i
   ])
 })
 
-test('diamonds lead the items of a list', async () => {
+test.each([
+  ['diamonds', '\xe0', 'Symbol', '◊'],
+  ['private signs', '\xa7', 'Kana', '•'],
+  ['unreadable signs', '\x02', 'Kana', '•'],
+] as const)('%s lead the items of a list', async (_, code, font, bullet) => {
   const items = ['whales sing', 'sailors listen'].map(
     (text, at) =>
-      textAt(82, 240 + at * LINE_PITCH_PT, '\xe0', 'Symbol') + textAt(95, 240 + at * LINE_PITCH_PT, text),
+      textAt(82, 240 + at * LINE_PITCH_PT, code, font) + textAt(95, 240 + at * LINE_PITCH_PT, text),
   )
   expect((await blocksOf(textAt(72, 200, prose(2)) + items.join(''))).slice(1)).toEqual([
-    'listItem: ◊ whales sing',
-    'listItem: ◊ sailors listen',
+    `listItem: ${bullet} whales sing`,
+    `listItem: ${bullet} sailors listen`,
   ])
+})
+
+test('a tab with a code of its own is a blank', async () => {
+  const [block] = await blocksOf(
+    textAt(72, 200, 'whales') + textAt(100, 200, '\x01', 'Kana') + textAt(105, 200, prose(3)),
+  )
+  expect(block).toContain('whales the whales')
 })
 
 test('the entries of a list of symbols stay apart', async () => {

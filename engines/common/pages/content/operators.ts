@@ -89,6 +89,13 @@ function outlineOf({ commonObjs }: PDFPageProxy, fontId: string, fontChar: strin
   return known.get(id)
 }
 
+/**
+ * Some programs give codes of their own to tabs, and draw them with the box that stands for missing characters. In old fonts
+ * of LaTeX, the usual code of a tab is that of a Greek letter.
+ */
+const isRenamedBlank = ({ unicode, originalCharCode }: EngineGlyph) =>
+  /^\s$/.test(unicode) && unicode.charCodeAt(0) !== originalCharCode
+
 const initialState = (clip: Box) => ({
   matrix: IDENTITY,
   clip,
@@ -266,7 +273,7 @@ class OperatorReader {
         this.#pen -= (item * fontSize) / 1000
         continue
       }
-      if (!item.isSpace) characters.set(item.unicode, item.fontChar)
+      if (!item.isSpace && !isRenamedBlank(item)) characters.set(item.unicode, item.fontChar)
       const width = (isVertical ? (item.vmetric?.[0] ?? -1000) : item.width) * unit
       const [x, y] = isVertical ? [0, this.#pen] : [this.#pen * horizontalScale, rise]
       const step = width * fontSize + charSpacing + (item.isSpace ? wordSpacing : 0)

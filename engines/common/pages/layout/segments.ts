@@ -14,6 +14,9 @@ const MIN_INITIAL_SIZE_RATIO = 1.9
 /** Of the segments in one line. */
 const MAX_SIZE_RATIO = 3
 const MIN_PROSE_WIDTH_EM = 12
+/** Other private characters may be numerals, which stand in front of headings. */
+const MEANINGLESS_SIGN = /^[\uf020-\uf0ff\ufffd]$/
+const MIN_BULLET_GAP_EM = 0.2
 
 export function findSegments(glyphs: readonly Glyph[]): Segment[] {
   const segments = joinNeighbours(piecesInFileOrder(glyphs)).map(toSegment)
@@ -48,9 +51,20 @@ export function findLines(segments: readonly Segment[]): Line[] {
       const glyphs: Glyph[] = []
       const [small, large] = partition(ordered, ({ size }) => size < band.size * 0.85)
       for (const segment of [...large, ...small]) insertGlyphs(glyphs, segment.glyphs)
+      readBullet(glyphs)
       return { ...toSegment(glyphs), ...boxAround(ordered), baseline: band.baseline, segments: ordered }
     })
     .sort((a, b) => a.baseline - b.baseline)
+}
+
+/**
+ * A sign without a meaning at the start of a line is a bullet. Word takes its bullets from fonts of symbols. In front of a
+ * formula it is rather a bracket.
+ */
+function readBullet(glyphs: readonly Glyph[]) {
+  const [sign, next] = isRightToLeft(glyphs) ? glyphs.toReversed() : glyphs
+  if (!sign || !next || next.font.isMath || !MEANINGLESS_SIGN.test(sign.text)) return
+  if (-overlapX(sign, next) > sign.size * MIN_BULLET_GAP_EM) sign.text = '•'
 }
 
 export function toSegment(glyphs: Glyph[]): Segment {

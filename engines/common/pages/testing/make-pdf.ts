@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { PDFDocument, PDFHexString, PDFName, type PDFRef } from '@cantoo/pdf-lib'
 
-/** Kana shows Latin letters that stand for Japanese ones in the text layer. */
+/** Kana shows Latin letters that stand for Japanese ones in the text layer. Other codes are a tab and Word's bullet. */
 const FONTS = {
   Roman: 'Times-Roman',
   Bold: 'Times-Bold',
@@ -17,7 +17,7 @@ const FONTS = {
   Awesome: 'AwesomeSerif',
 }
 const KANA_MAP = `begincmap 1 begincodespacerange <00> <ff> endcodespacerange
-1 beginbfrange <61> <7a> <304b> endbfrange endcmap`
+1 beginbfrange <61> <7a> <304b> endbfrange 3 beginbfchar <01> <0009> <02> <0002> <a7> <f0a7> endbfchar endcmap`
 export const LINE_PITCH_PT = 12
 
 export interface TestPage {
@@ -63,7 +63,9 @@ export async function makePdf(
   const Font = context.obj({})
   for (const [name, BaseFont] of Object.entries(FONTS)) {
     const ToUnicode = name === 'Kana' ? context.register(context.stream(KANA_MAP)) : undefined
-    const font = context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont, ToUnicode })
+    // Programs that give a tab a code draw it as a box. Here it is an "H", and so is a sign with an unknown code.
+    const Encoding = name === 'Kana' ? { Differences: [1, 'H', 'H'] } : undefined
+    const font = context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont, ToUnicode, Encoding })
     Font.set(PDFName.of(name), context.register(font))
   }
   for (const page of pages) {
