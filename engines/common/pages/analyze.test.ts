@@ -237,6 +237,17 @@ test('the last column of a wide listing in small type is no note', async () => {
   expect(blocks.map((block) => block.split(':')[0])).toEqual(['paragraph', 'code', 'paragraph'])
 })
 
+test('short lines of a listing that begins left of the text are no notes', async () => {
+  const lines = prose(3).map((line) => line.slice(0, 59))
+  const declaration = textAt(72, 250, 'void *sing(whale, listener);', 'Mono', 8)
+  const types = textAt(72, 274, ['void', 'void'], 'Mono', 8)
+  const names = textAt(110, 274, ['*theFirstWhale;', '*theListener;'], 'Mono', 8)
+  const listing = declaration + types + names
+  expect(await blocksOf(textAt(150, 200, lines) + listing + textAt(150, 310, lines))).toContain(
+    'code: void *sing(whale, listener); void *theFirstWhale; void *theListener;',
+  )
+})
+
 test('a dated remark in the margin is no part of the text, although its lines begin at one edge', async () => {
   const remark = textAt(30, 188, ['Heard by', 'Ann Brown', '2004/04/05'])
   expect(await blocksOf(remark + textAt(112, 200, prose(4)))).toEqual([

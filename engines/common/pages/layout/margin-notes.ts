@@ -1,6 +1,6 @@
 // Remarks beside the text. They would join its lines, so they are found first, and are read beside the paragraph next to them.
 import { difference, minBy, partition } from 'es-toolkit'
-import { areNear, boxAround, overlapX, overlapY, widthOf } from '../box'
+import { areNear, type Box, boxAround, overlapX, overlapY, widthOf } from '../box'
 import type { Block, BlockKind, Segment } from '../model'
 import { mostCommon, shareOf } from '../statistics'
 import { toBlock } from './blocks'
@@ -19,6 +19,11 @@ const MAX_SMALL_WIDTH_EM = 18
 const MAX_SMALL_WIDTH_RATIO = 0.6
 const EDGE_TOLERANCE_PT = 1
 const MIN_NOTE_WIDTH_EM = 8
+/**
+ * The name of a LaTeX command in the margin may be long, or stand close to a numbered line. Neither makes it the start of a
+ * listing.
+ */
+const CODE_LINE = /^\S+ [^\\\d][^\\]*$/
 const DATE = /^(?:\d{4}[./-]\d\d?[./-]\d\d?|\d\d?[./-]\d\d?[./-]\d{4})(?!\d)/
 
 const TEXT_KINDS: readonly BlockKind[] = ['paragraph', 'listItem', 'reference', 'code']
@@ -38,10 +43,13 @@ function findSmallNotes(segments: readonly Segment[], bodySize: number): Segment
   if (prose.length < MIN_TEXT_LINES) return []
   const text = { ...boxAround(prose), ...usualEdges(prose) }
   const maxWidth = Math.min(bodySize * MAX_SMALL_WIDTH_EM, widthOf(text) * MAX_SMALL_WIDTH_RATIO)
-  // On the left, the numbers of footnotes and of lines of code stand there too. On the right, there may be listings, or the
-  // ends of wide ones, but an address with the mark of a note belongs to the notes.
+  const listed = findListings(small, text)
+  // On the left, the numbers of footnotes and of lines of code stand there too, and short lines of listings. On the right,
+  // there may be listings, or the ends of wide ones, but an address with the mark of a note belongs to the notes.
   const isOther = (one: Segment) =>
-    one.left > text.left ? isCode(one) && !startsWithMark(one) : /^\d+$/.test(one.text)
+    one.left > text.left
+      ? isCode(one) && !startsWithMark(one)
+      : /^\d+$/.test(one.text) || listed.includes(one)
   const beside = small.filter((one) => overlapX(text, one) < -bodySize * MIN_GAP_EM && !isOther(one))
   return partition(beside, ({ left }) => left < text.left).flatMap((side) => {
     const shareEdge = (edge: 'left' | 'right') => {
@@ -62,6 +70,20 @@ function findSmallNotes(segments: readonly Segment[], bodySize: number): Segment
       (shareEdge('left') ? isOnRight || areLong || shareEdge('right') : shareEdge('right'))
     return areNotes ? side : []
   })
+}
+
+/** Returns the code in all rows that begin with a listing, which itself begins left of the text and reaches into it. */
+function findListings(segments: readonly Segment[], { left: edge }: Box): Segment[] {
+  const code = segments.filter(isCode)
+  const areClose = (a: number, b: number) => Math.abs(a - b) < EDGE_TOLERANCE_PT
+  const wide = code.filter(({ text, glyphs, right }) => {
+    const secondWord = glyphs[text.indexOf(' ')]
+    return CODE_LINE.test(text) && secondWord && secondWord.left < edge - EDGE_TOLERANCE_PT && right > edge
+  })
+  const starts = code.filter(({ left }) => wide.some((line) => areClose(line.left, left)))
+  return code.filter((one) =>
+    starts.some(({ left, baseline }) => left <= one.left && areClose(baseline, one.baseline)),
+  )
 }
 
 function findNarrowNotes(segments: readonly Segment[], bodySize: number): Segment[] {
