@@ -1,5 +1,7 @@
 // Writing notes, and filling them from documents, answers and other programs.
 
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { NORMAL_MODE, startApp } from '../app'
@@ -181,4 +183,43 @@ test('a click on a link only selects it, and a file that is no picture is refuse
   const file = { name: 'list.txt', mimeType: 'text/plain', buffer: Buffer.from('No picture') }
   await text(page).locator('input[type=file]').setInputFiles(file)
   await page.getByRole('alert').getByText('Invalid file').waitFor()
+})
+
+test('a picture that was cut out of a note can still be pasted when that note is deleted', async () => {
+  const app = await startApp()
+  const { page } = app
+  const notes = page.getByRole('navigation', { name: 'Notes' })
+  const startNote = () => page.getByRole('button', { name: 'New Note' }).first().click()
+  await page.getByRole('link', { name: 'Notes' }).click()
+  await startNote()
+  await text(page).pressSequentially('\n')
+  await page.evaluate(async () => {
+    const picture = await new OffscreenCanvas(1, 1).getContext('2d')?.canvas.convertToBlob()
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([picture as Blob], 'a.png', { type: 'image/png' }))
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(paste)
+  })
+  const picture = text(page).locator('img')
+  await picture.waitFor()
+  await notes.getByText('Untitled').waitFor()
+  await page.keyboard.press('Control+A')
+  await page.keyboard.press('Control+X')
+  await picture.waitFor({ state: 'detached' })
+
+  await startNote()
+  await text(page).pressSequentially('Next\n')
+  await notes.getByText('Next').waitFor()
+  await notes.getByText('Untitled').click()
+  await notes.locator('[data-active=true]').getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await notes.getByText('Untitled').waitFor({ state: 'detached' })
+  const files = () =>
+    ['Sivu.library/note', 'temp'].flatMap((folder) => readdirSync(join(app.userData, folder)))
+  await expect.poll(files).toEqual([])
+
+  await text(page).click()
+  await page.keyboard.press('Control+V')
+  await expect.poll(files).toHaveLength(1)
+  await expect.poll(() => picture.getAttribute('src')).toContain(files()[0])
 })

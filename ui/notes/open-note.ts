@@ -7,6 +7,7 @@ import type { DataStore, WorkspaceSession, WorkspaceStore } from '../library'
 import { buildTitleHeading, getRichTextNodeText, type RichTextDocument, UNTITLED } from '../rich-text'
 import type { ChangedText } from './editor/edited-text'
 import { OutsideChanges } from './outside-changes'
+import { keepPicturesOnClipboard } from './removed-pictures'
 
 type Stores = {
   dataStore: Pick<DataStore, 'noteData' | 'updateNote' | 'updateNoteData' | 'areNotesOpen'>
@@ -143,6 +144,7 @@ export class OpenNote {
   /** Deletes the note with its pictures. Editors that show it get a blank one. */
   async remove({ noteId }: NoteData) {
     const { dataStore } = this.#stores
+    await keepPicturesOnClipboard(noteId)
     if (noteId === this.note.noteId) this.#changed = undefined
     const note = dataStore.noteData.find((one) => one.noteId === noteId)
     const others = dataStore.noteData.filter((one) => one !== note)

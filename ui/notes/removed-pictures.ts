@@ -9,6 +9,18 @@ interface Stores {
 /** Pictures that the user has copied or cut. Their files are kept, because he may still paste them into another text. */
 export const picturesOnClipboard = new Set<string>()
 
+/** Copied or cut pictures by their paths, whose files were deleted together with their note. */
+export const picturesOfDeletedNotes = new Map<string, File>()
+
+/** Must be called before a note is deleted. */
+export async function keepPicturesOnClipboard(noteId: string) {
+  for (const path of picturesOnClipboard) {
+    const [folder, name = ''] = path.split(/[\\/]/).slice(-2)
+    const bytes = folder === noteId && (await host.file.readFileUint8(path))
+    if (bytes) picturesOfDeletedNotes.set(path, new File([new Uint8Array(bytes)], name))
+  }
+}
+
 /** Pictures that were removed from a note. Undo can restore them, so their files are kept while the editor is open. */
 export class RemovedPictures {
   readonly #paths = new Set<string>()

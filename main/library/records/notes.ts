@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import type { NoteData } from '../../../bridge/records'
 import {
   entryOf,
+  getAppPaths,
   type Handlers,
   inside,
   isStrictlyInside,
@@ -47,6 +48,7 @@ async function savePicture(source: string, noteId: string) {
   if (!(await pathExists(source))) throw new Error(`There is no picture "${source}"`)
   await ensureFolderIn(library, folder)
   await copyFileWithProgress(source, url)
+  if (isStrictlyInside(getAppPaths().temp.path, source)) await rm(source, { force: true }) // Nothing else uses it.
   return { url, absolutePath: toLibraryRelative(library, url) }
 }
 

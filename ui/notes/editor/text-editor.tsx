@@ -9,7 +9,7 @@ import { type Stores, useStores } from '../../common/inject'
 import { useText } from '../../common/texts'
 import { openDocument } from '../open-document'
 import { copyPicture, storePicture } from '../pictures'
-import { picturesOnClipboard, RemovedPictures } from '../removed-pictures'
+import { picturesOfDeletedNotes, picturesOnClipboard, RemovedPictures } from '../removed-pictures'
 import type { EditedText } from './edited-text'
 import { buildExtensions } from './extensions'
 import { SlashCommands } from './menus/slash-commands'
@@ -92,7 +92,8 @@ function createEditorParts(text: EditedText, { dataStore, workspaceStore }: Stor
         // Others may lie on a drive that doesn't answer.
         const [own, others] = partition(workspaceStore.spaceList, (one) => one.workspaceId === workspaceId)
         const libraries = [...own, ...others].map((workspace) => workspace.path)
-        return copyPicture(path, text.id, libraries)
+        const deleted = picturesOfDeletedNotes.get(path)
+        return (await copyPicture(path, text.id, libraries)) ?? (deleted && storePicture(deleted, text.id))
       },
       onClipboard: (path) => void picturesOnClipboard.add(path),
       onRemove(path) {
