@@ -148,9 +148,7 @@ export interface StreamChatRequest extends ChatPlace {
   modelId?: string
   /** Oldest first. */
   messages: ChatRequestMessage[]
-  /** Whether the user has just written the last message. Paths in a stored question give the agent no access. */
-  isTyped?: boolean
-  /** The parts of the last message. Without them, the user has typed all of it. */
+  /** The parts of the last message, if the user has just written it. Paths in a stored question give the agent no access. */
   parts?: readonly QuestionPart[]
   system?: string
   temperature?: number

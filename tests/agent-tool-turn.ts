@@ -34,12 +34,13 @@ export async function runToolTurn(
     ],
   }))
   const marker = service.play(...steps)
+  const text = `${question}\n${marker}`
   const request = {
     serviceId: 'agent',
     signalId: marker,
     system: context,
-    messages: [{ role: 'user' as const, content: `${question}\n${marker}` }],
-    isTyped: true,
+    messages: [{ role: 'user' as const, content: text }],
+    parts: [{ text, origin: 'typed' as const }],
   }
   const reply = await page.evaluate((chat) => SIVU.agent.streamChat(chat), request)
   if (!reply.success) throw new Error(reply.error.message)

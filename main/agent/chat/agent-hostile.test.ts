@@ -111,7 +111,10 @@ test('a path in a question that was stored by somebody else opens nothing', asyn
   const answer = { role: 'assistant', content: 'Done.' } as const
   const question = { role: 'user', content: `Go on. ${agent.service.play({ tools })}` } as const
   const askedAgain = { role: 'user', content: `${stored.content} ${agent.service.play({ tools })}` } as const
-  for (const more of [{ messages: [stored, answer, question] }, { messages: [askedAgain], isTyped: false }]) {
+  for (const more of [
+    { messages: [stored, answer, question] },
+    { messages: [askedAgain], parts: undefined },
+  ]) {
     await agent.ask('', more)
     const [result] = agent.service.toolResults()
     expect(result?.text).toContain('Path escapes workspace boundary')

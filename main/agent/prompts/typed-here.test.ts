@@ -12,7 +12,6 @@ const other = (text: string): QuestionPart => ({ text, origin: 'other' })
 const ask = (parts: QuestionPart[], earlier: StreamChatRequest['messages'] = [], signalId = 'chat') =>
   findTypedPlaces({
     signalId,
-    isTyped: true,
     parts,
     messages: [...earlier, { role: 'user', content: parts.map(({ text }) => text).join('') }],
   })

@@ -4,7 +4,6 @@ import { createHash } from 'node:crypto'
 import { mapValues, uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { readJson, resolveUserDataPath, updateJson } from '../../host'
-import { messageText } from '../chat/system-rules'
 import { typedAddressesOf } from './typed-addresses'
 import { typedPathsOf } from './typed-paths'
 import { pastedTextsOf, typedTextOf, UNTYPED_TEXT } from './typed-texts'
@@ -24,7 +23,7 @@ interface TypedPlaces {
 export async function findTypedPlaces(request: StreamChatRequest): Promise<TypedPlaces> {
   const digestOf = (place: string) =>
     createHash('sha256').update(`${request.signalId}\n${place}`).digest('base64url').slice(0, 16)
-  const typed = request.isTyped ? placesInLast(request) : { typedPaths: [], typedAddresses: [] }
+  const typed = placesInLast(request)
   const newDigests = Object.values(typed).flat().map(digestOf)
   if (newDigests.length && request.signalId) await remember(newDigests)
 
@@ -45,8 +44,7 @@ const placesIn = (request: StreamChatRequest): TypedPlaces => ({
 
 /** Returns what the user has typed into the last question, and each place that was pasted by itself. */
 function placesInLast(request: StreamChatRequest): TypedPlaces {
-  const text = messageText(request.messages.at(-1)?.content)
-  const { parts = [{ text, origin: 'typed' }] } = request
+  const { parts = [] } = request
   const placesInText = (content: string) => placesIn({ ...request, messages: [{ role: 'user', content }] })
   const { typedPaths, typedAddresses } = mapValues(placesInText(typedTextOf(parts)), (places) =>
     places.filter((place) => !place.includes(UNTYPED_TEXT)),

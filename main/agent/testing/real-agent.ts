@@ -28,7 +28,7 @@ class RealAgent {
     const reply = await this.requests['agent.streamChat']({
       serviceId: 'stand-in',
       messages: [{ role: 'user', content: question }],
-      isTyped: true,
+      parts: [{ text: question, origin: 'typed' }],
       signalId: this.signalId,
       ...more,
     })

@@ -41,7 +41,6 @@ async function askForAnswer(
       serviceId: question.serviceId,
       modelId: question.modelId,
       messages: request.messages,
-      isTyped: question.parts !== undefined,
       parts: question.parts,
       contextPayload: request.contextPayload,
       system: question.system || undefined,
