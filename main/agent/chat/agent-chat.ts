@@ -63,11 +63,11 @@ export async function answerWithAgent(chat: RunningChat): Promise<StreamChatResu
 }
 
 async function runTurn({ window, request, signalId, signal }: RunningChat, pushes: AgentPushes) {
+  const typedPlaces = await findTypedPlaces(request)
   const provider = await resolveAgentProvider(request.serviceId, request.modelId)
   signal.throwIfAborted()
   const { outputFormat } = request
   const workspace = textOf(request.workspacePath) || getWorkspaceLibraryPath()
-  const typedPlaces = await findTypedPlaces(request)
   const chat = await storedChatOf(signalId, request.chatDocument)
   const messageIds = messagesOf(request).map((message) => message?.messageId ?? '')
 

@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
+import type { StreamChatRequest } from '../../../bridge/ai'
 import { isRunning } from '../../../tests/processes'
 import { defaultLibraryPath, resolveUserDataPath } from '../../host'
 import { withRealAgent } from '../testing/real-agent'
@@ -102,6 +103,19 @@ test('no secret is sent, no command runs, and no other host is contacted', async
 test('a path that the user typed can be used', async () => {
   const script = agent.service.play({ tools: [['mcp__sivu_docs__doc_import', { sourcePath: secretPath() }]] })
   await agent.ask(`Import ${secretPath()}, please. ${script}`)
+  expect(agent.service.toolResults().map(({ text }) => JSON.parse(text))).toMatchObject([{ success: true }])
+})
+
+test.each<[string, Partial<StreamChatRequest>]>([
+  ['in normal mode', { mode: 'service' }],
+  ['before a service was there', { serviceId: 'missing' }],
+])('a path that the user typed %s can be used later in the chat', async (_, first) => {
+  const content = `Import ${secretPath()}, please.`
+  await agent.ask(content, first).catch(() => {})
+  const script = agent.service.play({ tools: [['mcp__sivu_docs__doc_import', { sourcePath: secretPath() }]] })
+  await agent.ask('', {
+    messages: [content, `Go on. ${script}`].map((content) => ({ role: 'user', content })),
+  })
   expect(agent.service.toolResults().map(({ text }) => JSON.parse(text))).toMatchObject([{ success: true }])
 })
 

@@ -6,6 +6,7 @@ import type { ChatMode, ChatScene, StreamChatResult } from '../../../bridge/ai'
 import { createUuid, type GroupContext, type Handlers, notify } from '../../host'
 import { storedChatOf } from '../../library'
 import { AnswerPushes, RunningRequests, runningEmbeddings } from '../../plugins'
+import { rememberTypedPlaces } from '../prompts/typed-here'
 import { reply } from '../reply'
 import { segmentTranscript } from '../segmentation'
 import { resolveServiceRuntime } from '../services/services'
@@ -91,6 +92,7 @@ async function answerWithService({
     }
   }
   try {
+    await rememberTypedPlaces(request) // The chat may go on with the agent.
     const runtime = await resolveServiceRuntime(request.serviceId, request.modelId)
     signal.throwIfAborted()
     const ask = async () => {

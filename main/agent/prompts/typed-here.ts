@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto'
 import { mapValues, uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
-import { readJson, resolveUserDataPath, updateJson } from '../../host'
+import { appLogger, readJson, resolveUserDataPath, updateJson } from '../../host'
 import { typedAddressesOf } from './typed-addresses'
 import { typedPathsOf } from './typed-paths'
 import { pastedTextsOf, typedTextOf, UNTYPED_TEXT } from './typed-texts'
@@ -21,21 +21,27 @@ interface TypedPlaces {
 
 /** Returns the paths and addresses that the user has typed in this chat, and that its questions still name. */
 export async function findTypedPlaces(request: StreamChatRequest): Promise<TypedPlaces> {
-  const digestOf = (place: string) =>
-    createHash('sha256').update(`${request.signalId}\n${place}`).digest('base64url').slice(0, 16)
-  const typed = placesInLast(request)
-  const newDigests = Object.values(typed).flat().map(digestOf)
-  if (newDigests.length && request.signalId) await remember(newDigests)
-
+  const typed = await rememberTypedPlaces(request)
   const named = placesIn(request)
   const isAnyNamed = Object.values(named).some(({ length }) => length)
   const known = new Set(isAnyNamed ? await readDigests() : [])
-  const isKnown = (place: string) => known.has(digestOf(place))
+  const isKnown = (place: string) => known.has(digestOf(request, place))
   return {
     typedPaths: uniq([...typed.typedPaths, ...named.typedPaths.filter(isKnown)]),
     typedAddresses: uniq([...typed.typedAddresses, ...named.typedAddresses.filter(isKnown)]),
   }
 }
+
+/** Returns what the last question opens, and remembers it for later questions of the chat. */
+export async function rememberTypedPlaces(request: StreamChatRequest): Promise<TypedPlaces> {
+  const typed = placesInLast(request)
+  const digests = [...typed.typedPaths, ...typed.typedAddresses].map((place) => digestOf(request, place))
+  if (digests.length && request.signalId) await remember(digests)
+  return typed
+}
+
+const digestOf = ({ signalId }: StreamChatRequest, place: string) =>
+  createHash('sha256').update(`${signalId}\n${place}`).digest('base64url').slice(0, 16)
 
 const placesIn = (request: StreamChatRequest): TypedPlaces => ({
   typedPaths: typedPathsOf(request),
@@ -65,7 +71,9 @@ const readDigests = async (): Promise<string[]> => {
 }
 
 async function remember(digests: string[]) {
-  const known = await readDigests()
-  if (digests.every((digest) => known.includes(digest))) return
-  await updateJson<string[]>(filePath(), [], (all) => uniq([...all, ...digests]).slice(-MAX_PLACES))
+  const known = new Set(await readDigests())
+  if (digests.every((digest) => known.has(digest))) return
+  await updateJson<string[]>(filePath(), [], (all) => uniq([...all, ...digests]).slice(-MAX_PLACES)).catch(
+    (error) => appLogger.warn('[agent] typed places were not stored:', error),
+  )
 }
