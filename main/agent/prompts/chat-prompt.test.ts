@@ -87,6 +87,12 @@ test.each([
   expect(typedPathsOf({ messages: [user(question)] })).toEqual(paths)
 })
 
+test('a long text without blanks is searched for paths at once', () => {
+  const start = performance.now()
+  expect(typedPathsOf({ messages: [user('鲸鱼在唱歌，'.repeat(10_000))] })).toEqual([])
+  expect(performance.now() - start).toBeLessThan(1000)
+})
+
 test.each([
   ['Save https://a.example/v?id=1&t=2.', 'https://a.example/v?id=1&t=2'],
   ['Save https://a.example/v?id=1&t=2.', 'https://a.example/v?id=1'],

@@ -4,11 +4,14 @@ import { uniq } from 'es-toolkit'
 import type { StreamChatRequest } from '../../../bridge/ai'
 import { typedTextsOf } from './typed-texts'
 
-const WEB_ADDRESS = /[a-z]{2,}:\/\/[!-~]*/gi
+const WEB_ADDRESS = /(?<![a-z])[a-z]{2,}:\/\/[!-~]*/gi
 
-/** Matches from a root to the end of the line or a quotation mark. The slashes in "and/or" and "../a" begin no path. */
+/**
+ * Matches from a root to the end of the line or a quotation mark. The slashes in "and/or" and "../a" begin no path. What
+ * can't begin a path is skipped first, and lengths are limited, because a pasted text can be as long as a book.
+ */
 const PATH_START =
-  /(?<=^|[\s"'`“‘(<@:=：，。；、（「]|(?<![/\\]\S*)\p{Script=Han})(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]*))/gu
+  /(?=\/|[A-Za-z]:)(?<=^|[\s"'`“‘(<@:=：，。；、（「]|(?<![/\\]\S{0,255})\p{Script=Han})(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]{0,1000}))/gu
 
 /**
  * A path may end at any of these places: it can contain blanks and Chinese, and Chinese text can follow it without a
