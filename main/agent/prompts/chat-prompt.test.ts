@@ -77,6 +77,7 @@ test.each([
   ['Import "/data/My Papers/a.pdf" now', ['/data/My', '/data/My Papers/a.pdf']],
   ['保存到/home/ann/下载，谢谢', ['/home/ann/下载', '/home/ann/下载，谢谢']],
   ['导入：/data/a.pdf并总结', ['/data/a.pdf', '/data/a.pdf并总结']],
+  ['要約して/data/a.pdfを', ['/data/a.pdf', '/data/a.pdfを']],
   ['path:/data/a', ['/data/a']],
   ['See https://a.example/etc/passwd?next=/etc', []],
   ['Read and/or sum up ./etc, ../etc or ~/.ssh', []],
