@@ -369,13 +369,14 @@ test('each document keeps its unsent question with the attachments, which a read
   const shown = () => [panel.inputMessage, panel.contexts.map(({ fileId }) => fileId)]
   expect(shown()).toEqual(['Compare them', ['tax']])
 
-  const answered = panel.messages
+  const { messages: answered, place } = panel
   await panel.openDocument(window.file('tax'))
+  panel.addFileToContext({ ...window.file('whale'), fileId: 'whale' }, place) // which took a while
   expect(shown()).toEqual(['', []])
   await panel.openDocument(window.file('whale'))
-  expect([panel.messages, shown()]).toEqual([answered, ['Compare them', ['tax']]])
+  expect([panel.messages, shown()]).toEqual([answered, ['Compare them', ['tax', 'whale']]])
   panel.sendMessage()
-  expect((await window.asked()).request.contextPayload?.fileIndex).toHaveLength(1)
+  expect((await window.asked()).request.contextPayload?.fileIndex).toHaveLength(2)
   expect(shown()).toEqual(['', []])
 })
 

@@ -133,11 +133,11 @@ export class ConversationSession {
 
   get #question(): UnsentQuestion {
     const { unsentQuestions } = this
-    return unsentQuestions[this.#place] ?? unsentQuestions[UNKNOWN_PLACE] ?? { parts: [] }
+    return unsentQuestions[this.place] ?? unsentQuestions[UNKNOWN_PLACE] ?? { parts: [] }
   }
 
   /** Where the question is kept that is being written: with the document or, without one, with the workspace. */
-  get #place(): string {
+  get place(): string {
     const { file } = this.scope
     const workspaceId = file?.workspaceId || this.#stores.workspaceStore.curWorkspace?.workspaceId
     return `${workspaceId}/${file?.fileId ?? ''}`
@@ -269,9 +269,11 @@ export class ConversationSession {
   setFileScopeKind = (kind: FileScopeKind) =>
     this.#changeQuestion({ isAboutWholeText: kind === 'full_document' })
 
-  addFileToContext(file: ChatDocument) {
-    if (this.contexts.some(({ fileId }) => fileId === file.fileId)) return
-    this.#setContexts([...this.contexts, { ...file, parsed: true } as ChatContext])
+  /** A file from outside the library takes a while. Another question may be shown by then, so its place is given. */
+  addFileToContext(file: ChatDocument, place = this.place) {
+    const contexts = place === this.place ? this.contexts : (this.unsentQuestions[place]?.contexts ?? [])
+    if (contexts.some(({ fileId }) => fileId === file.fileId)) return
+    this.#changeQuestion({ contexts: [...contexts, { ...file, parsed: true } as ChatContext] }, place)
   }
 
   /** Part of the session's contract, like `clearContext`. Nothing in the window calls them yet. */
@@ -297,7 +299,7 @@ export class ConversationSession {
     this.#changeQuestion({ contexts: contexts.length || this.storedContexts.length ? contexts : undefined })
   }
 
-  #changeQuestion(changes: Partial<UnsentQuestion>, place = this.#place) {
+  #changeQuestion(changes: Partial<UnsentQuestion>, place = this.place) {
     const shownPlace = place in this.unsentQuestions ? place : UNKNOWN_PLACE
     const { [shownPlace]: shown, ...others } = this.unsentQuestions
     const question = { parts: [], ...shown, ...changes }
@@ -313,8 +315,7 @@ export class ConversationSession {
   async sendMessage(given?: string, { fileScopeOverride, subject }: SendOptions = {}) {
     const text = given ?? this.inputMessage
     if (!text.trim() || this.#isPreparing) return
-    const { scope } = this
-    const place = this.#place
+    const { scope, place } = this
     const { parts } = this.#question
     if (given === undefined) this.#changeQuestion({ parts: [] }) // what is typed from now on belongs to the next question
     if (!(await this.#prepareOnce(scope))) {

@@ -12,16 +12,16 @@ interface OutsideFile {
   path: string
 }
 
+type Session = Pick<ConversationSession, 'addFileToContext' | 'place'>
+
 /** Attaches the files in the given order. When one of them fails, the others are attached nevertheless. */
-export async function attachOutsideFiles(
-  files: File[],
-  session: Pick<ConversationSession, 'addFileToContext'>,
-) {
+export async function attachOutsideFiles(files: File[], session: Session) {
+  const { place } = session
   for (const file of files.filter((file) => isImage(file) || isSupportedFileType(file))) {
     try {
       const found = await locate(file)
       await host.file.rememberOutsideFiles(found.map(({ path }) => path))
-      for (const one of found) attach(one, session)
+      for (const one of found) attach(one, session, place)
     } catch (error) {
       console.error('A file could not be attached:', error)
       toast.error(file.name, error)
@@ -29,7 +29,7 @@ export async function attachOutsideFiles(
   }
 }
 
-function attach({ name, path }: OutsideFile, session: Pick<ConversationSession, 'addFileToContext'>) {
+function attach({ name, path }: OutsideFile, session: Session, place: string) {
   const classify = chatKindOf(name)
   if (!classify) {
     toast.error(
@@ -38,15 +38,9 @@ function attach({ name, path }: OutsideFile, session: Pick<ConversationSession, 
     )
     return
   }
-  session.addFileToContext({
-    fileId: `external-${generatepid()}`,
-    name,
-    classify,
-    path,
-    workspaceId: '',
-    folderId: '',
-    cTime: Date.now(),
-  })
+  const fileId = `external-${generatepid()}`
+  const file = { fileId, name, classify, path, workspaceId: '', folderId: '', cTime: Date.now() }
+  session.addFileToContext(file, place)
 }
 
 /** Returns the file on the disk, or the files of an archive. A pasted picture is written to the disk first. */

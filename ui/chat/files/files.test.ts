@@ -35,7 +35,7 @@ beforeEach(() => {
 
 async function attach(...files: File[]) {
   const attached: ChatDocument[] = []
-  await attachOutsideFiles(files, { addFileToContext: (file) => void attached.push(file) })
+  await attachOutsideFiles(files, { place: '', addFileToContext: (file) => void attached.push(file) })
   return attached
 }
 
@@ -56,6 +56,15 @@ test('dropped files and what archives hold are attached, and others are named', 
   )
   expect(attached.map(({ path }) => path)).toEqual(['/home/a.txt', '/unpacked/a.pdf'])
   expect(error).toHaveBeenCalledTimes(1)
+})
+
+test('a file goes to the question that was shown when it was chosen', async () => {
+  paths.set('a.txt', '/home/a.txt')
+  const session = { place: 'whale', addFileToContext: vi.fn() }
+  const attaching = attachOutsideFiles([new File([], 'a.txt', { type: 'text/plain' })], session)
+  session.place = 'tax'
+  await attaching
+  expect(session.addFileToContext).toHaveBeenCalledWith(expect.anything(), 'whale')
 })
 
 test.each([
