@@ -148,7 +148,10 @@ export interface StreamChatRequest extends ChatPlace {
   modelId?: string
   /** Oldest first. */
   messages: ChatRequestMessage[]
-  /** The parts of the last message, if the user has just written it. Paths in a stored question give the agent no access. */
+  /**
+   * The parts of the last message, if the window knows that the user has written it. Paths in a stored question give the
+   * agent no access.
+   */
   parts?: readonly QuestionPart[]
   system?: string
   temperature?: number

@@ -401,7 +401,9 @@ test('a question that is stopped while documents are read is never sent', async 
       finishReading = () => resolve({ success: false, error: { message: 'No text' } })
     })
   const panel = await window.panel('file_chat', 'whale')
-  const sending = panel.sendMessage('摘要', { fileScopeOverride: 'full_document' })
+  panel.setFileScopeKind('full_document')
+  panel.editInput({ text: 'Compare it with /data/a.pdf', end: 27, inputType: 'insertText' })
+  const sending = panel.sendMessage()
   const requests = () => window.bridge.requests.map(([name]) => name)
   await vi.waitFor(() => expect(requests()).toContain('plugin.getDocumentContext'))
   await panel.stopStreaming()
@@ -410,6 +412,11 @@ test('a question that is stopped while documents are read is never sent', async 
   await sending
   expect(requests()).not.toContain('agent.streamChat')
   expect(toast).not.toHaveBeenCalled()
+
+  window.answers['plugin.getDocumentContext'] = () => ({ success: false, error: { message: 'No text' } })
+  panel.askAgain(panel.lastQuestion as ChatMessage)
+  const parts = [{ text: 'Compare it with /data/a.pdf', origin: 'typed' }]
+  expect((await window.asked()).request.parts).toEqual(parts)
 })
 
 test('a stopped answer keeps its text, and late text does not reach the next answer', async () => {

@@ -69,6 +69,8 @@ export class ConversationSession {
   #opening: Promise<void> = Promise.resolve()
   #isPreparing = false
   readonly #editor = new QuestionEditor()
+  /** By message. A question that is stopped before it is sent is typed all the same when it is asked again. */
+  readonly #askedParts = new Map<string, readonly QuestionPart[]>()
 
   constructor(host: Sivu, stores: ChatStores, choice: ServiceChoice, scene: StoredChatScene) {
     this.#host = host
@@ -364,6 +366,7 @@ export class ConversationSession {
       { ...question, repeatedId: isReplaced ? repeatedId : messageId },
       scope,
       isReplaced ? this.messages.slice(0, -1) : this.messages,
+      this.#askedParts.get(messageId),
     )
   }
 
@@ -431,6 +434,7 @@ export class ConversationSession {
       messageId: generatepid(),
       ...question,
     }
+    if (parts) this.#askedParts.set(message.messageId, parts)
     const run = chatRuns.start(chatId, message.messageId, scope, choice.mode)
     // Stored before anything is sent. If that fails, the window's notice says so and the list retries.
     const update = { messages: [...earlier, message], contexts }

@@ -19,7 +19,7 @@ import { buildRetrievalQuery } from './query'
 
 export interface Question {
   message: ChatMessage
-  /** Its text as the user has just written it. A stored question that is asked again has none. */
+  /** Its text as the user has written it in this panel. Other stored questions that are asked again have none. */
   parts?: readonly QuestionPart[]
   /** The messages before it, oldest first. */
   earlier: readonly ChatMessage[]
