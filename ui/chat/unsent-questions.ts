@@ -20,8 +20,11 @@ export type UnsentQuestions = Readonly<Record<string, UnsentQuestion>>
 /** The place of a question that an earlier version stored without its document. */
 export const UNKNOWN_PLACE = ''
 
-/** Questions about documents that were deleted long ago are dropped this way. */
-const MAX_STORED = 100
+/**
+ * Old questions beyond this are dropped: their attachments hold the texts of whole pages, and when a draft is too long to
+ * be stored, the window asks each time before it closes.
+ */
+const MAX_STORED_CHARS = 800_000
 
 const storedQuestions = z.record(
   z.string(),
@@ -40,6 +43,11 @@ export function parseUnsentQuestions(stored: string): UnsentQuestions {
 }
 
 export function stringifyUnsentQuestions(questions: UnsentQuestions): string {
-  const stored = Object.entries(questions).slice(-MAX_STORED)
-  return stored.length ? JSON.stringify(Object.fromEntries(stored)) : ''
+  let chars = 0
+  const newest = Object.entries(questions).reverse()
+  const stored = newest.filter((question, index) => {
+    chars += JSON.stringify(question).length
+    return index === 0 || chars < MAX_STORED_CHARS
+  })
+  return stored.length ? JSON.stringify(Object.fromEntries(stored.reverse())) : ''
 }
