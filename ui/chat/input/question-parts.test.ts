@@ -64,6 +64,12 @@ test.each<[string, (field: Field) => void, string[]]>([
     (field) => field.type('x').paste('/a b').remove('b').undo('x/a b'),
     ['typed: x', 'pasted: /a b'],
   ],
+  [
+    'a paste out of which Undo takes a letter again',
+    (field) =>
+      field.paste('/a b').change({ text: '/ax b', end: 3, inputType: 'insertText', data: 'x' }).undo('/a b'),
+    ['pasted: /a b'],
+  ],
   ['a text that Undo brings back from nowhere', (field) => field.undo('In /a'), ['other: In /a']],
   [
     'a path that is typed in place of another text',

@@ -22,14 +22,14 @@ const TYPING = new Set([
   'insertReplacementText',
 ])
 
-/** The browser undoes more steps, but text that it brings back after so many deletions no longer counts as typed. */
-const MAX_EARLIER = 100
+/** The browser undoes more steps, but text that it brings back after so many changes no longer counts as typed. */
+const MAX_EARLIER = 1000
 
 export const textOf = (parts: Parts): string => parts.map(({ text }) => text).join('')
 
 /** Follows the changes of one field. */
 export class QuestionEditor {
-  /** The parts before each deletion, newest first. Undoing, pasting and dragging bring their text back. */
+  /** The parts before each change within the text, newest first. Undoing, pasting and dragging bring them back. */
   #earlier: Parts[] = []
   /** Successive deletions count as one. */
   #afterDeletion: Parts | undefined
@@ -40,7 +40,7 @@ export class QuestionEditor {
     const before = textOf(parts)
     const [start, end] = insertedRange(before, change)
     const oldEnd = before.length - (text.length - end)
-    if (oldEnd > start && parts !== this.#afterDeletion)
+    if (start < before.length && parts !== this.#afterDeletion)
       this.#earlier = [parts, ...this.#earlier].slice(0, MAX_EARLIER)
     const undone = inputType.startsWith('history') && this.#earlier.find((one) => textOf(one) === text)
     const inserted = text.slice(start, end)
