@@ -17,6 +17,8 @@ type Outcome = { filePath: string } | { error: Error }
 interface ModelDownload {
   taskId: string
   outcome: Promise<Outcome>
+  /** How many have asked for the model. */
+  callers: number
 }
 
 export class ModelDownloads {
@@ -34,13 +36,22 @@ export class ModelDownloads {
     return (await this.#findOrStart(entry)).taskId
   }
 
-  /** Returns the model's path once it is complete, and throws when the download fails or is cancelled. */
+  /**
+   * Returns the model's path once it is complete, and throws when the download fails or is cancelled. The signal cancels it
+   * only if nobody else has asked for the model.
+   */
   async download(entry: ModelEntry, signal?: AbortSignal): Promise<string> {
     const download = await this.#findOrStart(entry)
-    const cancel = () => void this.manager.cancelDownload(download.taskId)
+    let cancel = () => {}
+    const left = new Promise<Outcome>((resolve) => {
+      cancel = () => {
+        if (--download.callers > 0) resolve({ error: new Error('Download cancelled') })
+        else void this.manager.cancelDownload(download.taskId)
+      }
+    })
     if (signal?.aborted) cancel()
     signal?.addEventListener('abort', cancel)
-    const outcome = await download.outcome
+    const outcome = await Promise.race([download.outcome, left])
     signal?.removeEventListener('abort', cancel)
     if ('error' in outcome) throw outcome.error
     return outcome.filePath
@@ -66,7 +77,10 @@ export class ModelDownloads {
     if (!/^https?:\/\//i.test(downloadLink)) throw new Error('The model has no download link')
     await ensureFolder(folder)
     const running = this.#running.get(path)
-    if (running) return running
+    if (running) {
+      running.callers++
+      return running
+    }
 
     const taskId = this.manager.addDownload({
       url: downloadLink,
@@ -76,7 +90,7 @@ export class ModelDownloads {
       timeout: START_TIMEOUT_MS,
       retryCount: RETRY_COUNT,
     })
-    const download = { taskId, outcome: this.#follow(taskId, { value, downloadLink }, path) }
+    const download = { taskId, outcome: this.#follow(taskId, { value, downloadLink }, path), callers: 1 }
     this.#running.set(path, download)
     return download
   }

@@ -56,6 +56,19 @@ test('a model replaces the old one only when it is complete, and asking twice do
   })
 })
 
+test('a job that ends stops no download that somebody else waits for', async () => {
+  const { downloadLink, responses } = await serveUnfinished()
+  const model = { value: 'small.bin', downloadLink }
+  await ask('downloadWhisperModel', model)
+  const job = new AbortController()
+  const joined = expect(downloadModel(model, job.signal)).rejects.toThrow('cancelled')
+  await expect.poll(() => responses.length).toBe(1)
+  job.abort()
+  await joined
+  responses[0]?.end('w!')
+  await expect.poll(() => existsSync(join(folder, 'small.bin'))).toBe(true)
+})
+
 test('a cancel ends only its own download, and the model can be asked for again at once', async () => {
   const { downloadLink, responses } = await serveUnfinished()
   const base = { value: 'base.bin', downloadLink }
