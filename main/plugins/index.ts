@@ -19,7 +19,6 @@ import { screenRequests } from './screens'
 export * from './answers'
 export * from './audio'
 export {
-  cancelYtdlpDownload,
   ytdlpAnalyze,
   ytdlpDownloadSubtitles,
   ytdlpDownloadVideo,

@@ -20,6 +20,7 @@ export interface VideoDownload {
   filename?: string
   quality?: string
   uuid?: string
+  signalId?: string
   thumbnail?: string
 }
 
@@ -29,6 +30,7 @@ export interface SubtitleDownload {
   lang?: string
   formats?: string[]
   uuid?: string
+  signalId?: string
 }
 
 export type SubtitleResult =
@@ -49,13 +51,13 @@ export async function ytdlpAnalyze(url: string, timeoutMs = ANALYSIS_TIMEOUT_MS)
 }
 
 export async function ytdlpDownloadVideo(download: VideoDownload): Promise<DownloadedVideo> {
-  const { url, filename, destination, quality, uuid, thumbnail } = download
+  const { url, filename, destination, quality, uuid, signalId, thumbnail } = download
   if (!isUrlText(url)) throw new CodedError('addressInvalid', {}, { message: INVALID_URL })
   const source = await sourceOptions(url)
   const plugin = await getYtdlpPlugin()
   if (typeof plugin.downloadVideo !== 'function')
     throw new Error('Ytdlp plugin does not implement downloadVideo()')
-  const options = { ...source, filename, destination, outputPath: destination, quality, uuid }
+  const options = { ...source, filename, destination, outputPath: destination, quality, uuid, signalId }
   const answer = requireSuccess(await plugin.downloadVideo(options), 'mediaNotDownloaded')
   const path = pickDownloadedFilePath(answer)
   if (!path) throw new CodedError('downloadFailed', {}, { message: 'No download file generated' })
@@ -64,7 +66,7 @@ export async function ytdlpDownloadVideo(download: VideoDownload): Promise<Downl
 
 /** Reports a failure in the result instead of throwing. */
 export async function ytdlpDownloadSubtitles(download: SubtitleDownload): Promise<SubtitleResult> {
-  const { url, outputDir, lang, formats = ['vtt', 'srt'], uuid } = download
+  const { url, outputDir, lang, formats = ['vtt', 'srt'], uuid, signalId } = download
   if (!isUrlText(url)) return { success: false, error: 'Invalid URL' }
   if (!outputDir) return { success: false, error: 'No output directory specified' }
   try {
@@ -72,7 +74,15 @@ export async function ytdlpDownloadSubtitles(download: SubtitleDownload): Promis
     const operation = plugin.downloadSubtitle ?? plugin.downloadSubtitles
     if (typeof operation !== 'function')
       return { success: false, error: 'Ytdlp plugin does not implement subtitle download method' }
-    const outputs = { outputPath: outputDir, lang, formats, uuid, generateJson: true, generateTxt: true }
+    const outputs = {
+      outputPath: outputDir,
+      lang,
+      formats,
+      uuid,
+      signalId,
+      generateJson: true,
+      generateTxt: true,
+    }
     const answer = await operation.call(plugin, { ...(await sourceOptions(url)), ...outputs })
     const result = isRecord(answer) ? answer : {}
     if (!result.success) return { success: false, error: errorTextOf(result) || 'Subtitle download failed' }

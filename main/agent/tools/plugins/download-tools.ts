@@ -2,12 +2,7 @@
 import { z } from 'zod'
 import { textOf } from '../../../../base/values'
 import { createUuid } from '../../../host'
-import {
-  cancelYtdlpDownload,
-  ytdlpAnalyze,
-  ytdlpDownloadSubtitles,
-  ytdlpDownloadVideo,
-} from '../../../plugins'
+import { ytdlpAnalyze, ytdlpDownloadSubtitles, ytdlpDownloadVideo } from '../../../plugins'
 import { optionalInteger, optionalText, requireText } from '../inputs'
 import {
   downloadIdOf,
@@ -16,7 +11,7 @@ import {
   reportingEnd,
   requireWebAddress,
 } from './download-input'
-import { endWithTurn } from './jobs'
+import { cancelAgentJobs, endWithTurn } from './jobs'
 import { requirePluginSuccess } from './methods'
 import { definePluginTool } from './plugin-tool'
 import { findResultCover, findResultFile, importResult, NOT_IMPORTED } from './results'
@@ -93,7 +88,7 @@ export const ytdlpCancel = definePluginTool({
   input: { uuid: z.string() },
   async run(input) {
     const uuid = requireText(input.uuid, 'uuid')
-    await cancelYtdlpDownload(uuid)
+    await cancelAgentJobs(DOWNLOADER, uuid)
     return { uuid }
   },
 })

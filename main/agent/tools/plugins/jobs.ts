@@ -8,9 +8,12 @@ import type { ToolContext } from '../tool'
 const CANCEL_INTERVAL_MS = 500
 
 /**
- * Runs a job of a plugin, and cancels it when the turn is stopped or has ended. `run` gets the options with the id by
- * which the plugin finds the job.
+ * The running jobs by the ids under which they are cancelled, each with the `uuid` that the model knows. A model could
+ * choose a `uuid` that belongs to a job of the user.
  */
+const running = new Map<string, unknown>()
+
+/** Runs a job of a plugin, and cancels it when the turn is stopped or has ended. `run` gets the options with the job's id. */
 export async function endWithTurn<Options, Result>(
   pluginId: string,
   options: Options,
@@ -18,23 +21,28 @@ export async function endWithTurn<Options, Result>(
   run: (options: Options) => Promise<Result>,
 ): Promise<Result> {
   signal.throwIfAborted()
-  const given = isRecord(options) ? textOf(options.uuid) : ''
-  const id = given || createUuid()
-  let isRunning = true
+  const id = createUuid()
+  const uuid = (isRecord(options) && textOf(options.uuid)) || id
   const cancel = async () => {
     // The plugin doesn't know the job before it is called, and the call may still wait for a proxy.
-    while (isRunning) {
+    while (running.has(id)) {
       await cancelPluginJob(pluginId, id).catch((error) =>
         appLogger.warn('A job of the agent was not cancelled:', error, pluginId),
       )
       await wait(CANCEL_INTERVAL_MS)
     }
   }
+  running.set(id, uuid)
   signal.addEventListener('abort', cancel, { once: true })
   try {
-    return await run(isRecord(options) ? { ...options, uuid: id, signalId: id } : options)
+    return await run(isRecord(options) ? { ...options, uuid, signalId: id } : options)
   } finally {
-    isRunning = false
+    running.delete(id)
     signal.removeEventListener('abort', cancel)
   }
+}
+
+/** Cancels the agent's jobs with this `uuid`, and none of the user's. */
+export async function cancelAgentJobs(pluginId: string, uuid: string): Promise<void> {
+  for (const [id, known] of running) if (known === uuid) await cancelPluginJob(pluginId, id)
 }

@@ -105,7 +105,7 @@ describe('calling', () => {
     ['ytdlp_download_subtitles', { url }, 'downloadSubtitle'],
   ])('%s %j ends with its turn, and nothing is tried instead', async (tool, input, name) => {
     const jobs = new Map<unknown, (error: Error) => void>()
-    const spy = script(name, ({ uuid }) => new Promise((_, reject) => jobs.set(uuid, reject)))
+    const spy = script(name, ({ signalId }) => new Promise((_, reject) => jobs.set(signalId, reject)))
     const others = ['translate', 'transcribe'].map((other) => script(other, () => 'done'))
     operations.cancelRequest = (id) => jobs.get(id)?.(new Error('Cancelled')) ?? false
     const reply = call(tool, input)
@@ -113,6 +113,29 @@ describe('calling', () => {
     library.turn.abort()
     expect(await reply).toMatchObject({ success: false })
     for (const other of others) expect(other).not.toHaveBeenCalled()
+  })
+
+  test("a `uuid` that belongs to a job of the user doesn't let the model cancel it", async () => {
+    const cancelled: unknown[] = []
+    let end = () => {}
+    operations.cancelProcess = (id) => {
+      cancelled.push(id)
+      end()
+    }
+    const download = script(
+      'downloadVideo',
+      () =>
+        new Promise((_, reject) => {
+          end = () => reject(new Error('Cancelled'))
+        }),
+    )
+    await call('ytdlp_cancel', { uuid: 'mine' })
+    const reply = call('ytdlp_download_video', { url, uuid: 'mine' })
+    await expect.poll(() => download.mock.calls.length).toBe(1)
+    await call('ytdlp_cancel', { uuid: 'mine' })
+    expect((await reply).error.message).toBe('Cancelled')
+    expect(cancelled).toEqual([download.mock.calls[0]?.[0].signalId])
+    expect(cancelled).not.toContain('mine')
   })
 
   test('a job that the plugin gets to know only after Stop ends too', async () => {
