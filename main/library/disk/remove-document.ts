@@ -100,7 +100,7 @@ export async function isLibraryFolder(library: string, folder: string): Promise<
   const key = placeKey(folder)
   if (documentFolders.includes(key) || /^(note|temporary-folder)(\/|$)/.test(key)) return true
   const isKept = await findKept(library, await readFileIndexIn(library))
-  return isKeptByLibrary(`${key}/`) || isKept(key)
+  return isKeptByLibrary(key) || isKept(key)
 }
 
 /** Returns whether an import made this folder for this one document: `<class>/<id>/<id>.<ext>`, or a saved link. */

@@ -29,10 +29,10 @@ export const listNameOf = (path: string): string | undefined => listNames.get(fo
 export const isLibraryList = (path: string) => listNameOf(path) !== undefined
 
 /**
- * Returns whether a path in the library is that of a list or a learning wiki, or of an older version that the library keeps
- * of one.
+ * Returns whether a path in the library is that of a list, of a learning wiki or the folder of them, or of an older version
+ * that the library keeps of one.
  */
 export const isKeptByLibrary = (path: string) => isLibraryList(path) || KEPT.test(foldName(path))
 
 /** Disks of Windows also find "noteData.json" as "NOTEDA~1.JSO". No document has such an ending. */
-const KEPT = /^(\.replaced|wiki-data)[\\/]|^\.[^\\/]+\.last-good$|~\d+\.(jso|las)$/
+const KEPT = /^(\.replaced|wiki-data)([\\/]|$)|^\.[^\\/]+\.last-good$|~\d+\.(jso|las)$/

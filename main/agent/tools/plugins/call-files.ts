@@ -34,15 +34,23 @@ export class CallFiles {
 
   /**
    * Returns the payload with absolute paths. A plugin chooses the names in a folder that it is given, so the library's
-   * root or a document's folder is replaced by a new folder inside it. Outside the library the plugin gets only free
-   * places.
+   * root or a document's folder is replaced by a new folder inside it. Beside documents and outside the library the plugin
+   * gets only free places.
    */
   checked(payload: OpenRecord): Promise<OpenRecord> {
     return resolvePayloadPaths(payload, async (value, access) => {
       const path = await ruleOf(this.context)(value, access)
       if (access === 'read') return path
-      if (await isFolderInUse(path, this.context)) return this.#newFolder(join(path, 'output'))
-      return (await reallyLiesIn(this.context.workspacePath, path)) ? path : this.#freePlace(path)
+      const isInLibrary = await reallyLiesIn(this.context.workspacePath, path)
+      if ((await statOf(path))?.isDirectory()) {
+        const isFree = isInLibrary
+          ? !(await isFolderInUse(path, this.context))
+          : !(await readdir(path)).length
+        return isFree ? path : this.#newFolder(join(path, 'output'))
+      }
+      if (isInLibrary && !(await isFolderInUse(dirname(path), this.context))) return path
+      // When the user has typed the path of a file, another name beside it is not allowed.
+      return writablePath(await this.#claim(path, hasNamesake), this.context)
     })
   }
 
@@ -134,13 +142,6 @@ export class CallFiles {
     if (!(await reallyLiesIn(temp, folder))) throw new PathEscapeError(value || id)
     if (!value && !(await pathExists(folder))) this.context.temporaryOutputs.add(folder)
     return folder
-  }
-
-  async #freePlace(path: string): Promise<string> {
-    // When the user has typed the path of a file, another name beside it is not allowed.
-    if (!(await statOf(path))?.isDirectory())
-      return writablePath(await this.#claim(path, hasNamesake), this.context)
-    return (await readdir(path)).length ? this.#newFolder(join(path, 'output')) : path
   }
 
   async #newFolder(preferredPath: string): Promise<string> {

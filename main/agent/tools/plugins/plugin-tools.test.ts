@@ -296,6 +296,24 @@ describe('outputs', () => {
     expect(error.message, 'a typed file opens no other place').toMatch('Path escapes')
   })
 
+  test('a plugin replaces no document and no wiki in the library by a name that it derives or chooses', async () => {
+    library.add('/tale-mono.pdf', 'Mine')
+    const translation = library.write('pdf/p/p-de-mono.pdf', 'Mine')
+    const wiki = library.write('wiki-data/algebra.json', 'Mine')
+    script('translate', ({ outputPath }) => {
+      write(String(outputPath).replace('.pdf', '-mono.pdf'))
+      return write(outputPath)
+    })
+    for (const outputPath of ['tale.pdf', 'pdf/p/p-de.pdf'])
+      expect(await call('pdf_translate', { filePath: '/pdf/p/p.pdf', outputPath })).toMatchObject({
+        success: true,
+      })
+    script('transcript', ({ outputDir }) => write(outputDir, 'algebra.json'))
+    await call('transcript', { options: { outputDir: 'wiki-data' } })
+    const files = [join(library.path, 'tale-mono.pdf'), translation, wiki]
+    expect(files.map((path) => readFileSync(path, 'utf8'))).toEqual(Array(3).fill('Mine'))
+  })
+
   test('the window learns that a download has failed', async () => {
     script('downloadVideo', () => Promise.reject(new Error('The site refused')))
     await call('ytdlp_download_video', { url, uuid: 'own' })
