@@ -497,7 +497,12 @@ test('the bundle carries settings and presets, but nothing that is secret or say
   expect(userData.list('integration/agent.json')).toEqual([{ id: 'g', agents }])
   expect(a.replaced('integration/agent.json')).toEqual([expect.stringContaining('"here"')])
   expect(remote.text('sivu.json')).not.toMatch(/webdav|proxy|backup|whisper|agentSkill|mine\.wav/)
-  expect(JSON.parse(remote.text('sivu.json') ?? '')).toMatchObject({ agent: [{ agents }], index: null })
+  const setting = { agentChatCached: { serviceId: ' restored ' } } // Another computer has chosen it.
+  expect(JSON.parse(remote.text('sivu.json') ?? '')).toMatchObject({
+    agent: [{ agents }],
+    index: null,
+    setting,
+  })
   expect(a.text('sivu.json')).toBeUndefined()
 
   await storeSettings({ language: 'zh' })

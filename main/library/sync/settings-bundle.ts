@@ -1,6 +1,6 @@
 // `sivu.json` in the remote root carries the settings, the prompt presets and the plugin index from device to device.
 import { join } from 'node:path'
-import { identity, pickBy } from 'es-toolkit'
+import { identity, omit, pickBy } from 'es-toolkit'
 import { z } from 'zod'
 import { isRecord } from '../../../base/values'
 import type { OpenRecord, SettingsRecord } from '../../../bridge/records'
@@ -79,7 +79,7 @@ export async function syncSivuData(root: RemoteFolder, effects: BundleEffects) {
 
   const agent = await syncPluginFile(run, 'agent', remote?.agent, effects.onPresetsChanged)
   const index = await syncPluginFile(run, 'index', remote?.index)
-  const setting = await syncSettings(run, await withoutRestoredServices(remote?.setting), effects)
+  const setting = await syncSettings(run, remote?.setting, effects)
   const merges = [agent, index, setting]
   if (!run.pushes) return
 
@@ -133,9 +133,13 @@ async function syncPluginFile(
   return merge
 }
 
-async function syncSettings(run: SyncRun, remote: unknown, effects: BundleEffects) {
+async function syncSettings(run: SyncRun, remote: OpenRecord | null | undefined, effects: BundleEffects) {
   const before = readSetting()
-  const merge = await mergePart(run, parts.setting, sharedSettings(before), remote)
+  // Only the user may choose a service from a backup, and on this computer. The choice of another one stays on the server.
+  const services = [...storedServices(await readServiceFile()).values()]
+  const left = pickBy(sharedSettings(remote) ?? {}, (value) => findRestored(services, value) !== undefined)
+  const withoutLeft = (settings: object) => omit(settings as OpenRecord, Object.keys(left))
+  const merge = await mergePart(run, parts.setting, withoutLeft(before), remote && withoutLeft(remote))
   if (merge.changesLocal && isRecord(merge.stored)) {
     await merge.keepLocal()
     // Only the settings that differ are stored, and none that the user has changed during the merge.
@@ -147,7 +151,7 @@ async function syncSettings(run: SyncRun, remote: unknown, effects: BundleEffect
     await effects.storeSettings(changes)
   }
   await merge.noteStored()
-  return merge
+  return { ...merge, stored: { ...(merge.stored as SettingsRecord), ...left } }
 }
 
 async function mergePart(
@@ -180,12 +184,6 @@ async function mergePart(
     noteStored: () => ledger.note(key, localAfter.digests, remote.digests),
     noteUploaded: () => ledger.note(key, localAfter.digests, result.digests),
   }
-}
-
-/** Leaves out the settings that would choose a service from a backup, because only the user may do that. */
-async function withoutRestoredServices(settings: OpenRecord | null | undefined) {
-  const services = [...storedServices(await readServiceFile()).values()]
-  return settings && pickBy(settings, (value) => !findRestored(services, value))
 }
 
 function sharedSettings(settings: unknown): SettingsRecord | undefined {
