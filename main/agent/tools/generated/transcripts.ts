@@ -4,7 +4,7 @@ import { relative, resolve } from 'node:path'
 import { isEqual } from 'es-toolkit'
 import { normalizeTranscriptList } from '../../../../base/subtitles/transcript'
 import { isRecord, textOf } from '../../../../base/values'
-import { ifMissing, notify, pathExists, readJson, writeJson } from '../../../host'
+import { ifMissing, notify, pathExists, readJson, reallyLiesIn, writeJson } from '../../../host'
 import { CUE_PARTS, copyFileWithProgress, ReplacedFiles, readFileIndexIn, sideFileIn } from '../../../library'
 import { isFileOf } from '../documents/doc-ref'
 import { segmentsOf } from '../documents/text/transcript'
@@ -61,6 +61,7 @@ export async function persistTranscriptForWorkspaceInput(
 async function keepReplaced(library: string, paths: string[]): Promise<void> {
   const replaced = new ReplacedFiles(library)
   for (const path of paths) {
+    if (!(await reallyLiesIn(library, path))) continue // A link leads to a file that is no version of this one.
     const content = await readFile(path).catch(ifMissing)
     if (content) await replaced.keep(relative(library, path), content)
   }

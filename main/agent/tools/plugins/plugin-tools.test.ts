@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
@@ -248,6 +248,16 @@ describe('outputs', () => {
     const earlier = kept.findLast((path) => path.endsWith('file.mp3.transcriptInfo.json')) ?? ''
     expect(library.read(`.replaced/${earlier}`), 'and after a restart it is still there').toContain('Hello')
     expect(kept.some((path) => path.endsWith('translates.json'))).toBe(true)
+  })
+
+  test('a transcript that takes the place of a link brings no private file into the library', async () => {
+    library.add('/file.mp3')
+    const link = join(library.path, 'file.mp3.transcriptInfo.json')
+    symlinkSync(write(library.root, 'private.txt'), link)
+    script('transcribe', () => ({ result: { transcription: [{ start: 0, end: 1, text: 'Hello' }] } }))
+    await call('transcript', { inputFile: '/file.mp3' })
+    expect(readFileSync(link, 'utf8')).toContain('Hello')
+    expect(existsSync(join(library.path, '.replaced'))).toBe(false)
   })
 
   test.each([
