@@ -251,3 +251,10 @@ test('a library that lies behind a link as a whole can be used', async () => {
   expect(await ask('file.getTags')).toMatchObject([{ uuid: 't', text: 'Tag', cTime: 1 }])
   expect(await ask('file.getData')).toEqual([])
 })
+
+test('a library behind a link inside another library can be used', async () => {
+  const path = join(place.library, 'linked.library')
+  symlinkSync(join(place.root, 'B.library'), path)
+  writeWorkspaces({ Linked: path, Around: place.library })
+  expect(await ask('file.getData')).toEqual([])
+})

@@ -2,6 +2,7 @@
 // Libraries are copied, synced and imported, so any entry in one may be a link to elsewhere.
 import { lstat, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { maxBy } from 'es-toolkit'
 import { CodedError } from '../../../base/errors/coded-error'
 import { defaultLibraryPath, readWorkspaceList } from '../paths'
 
@@ -58,10 +59,12 @@ export async function realPlaceIn(base: string, path: string): Promise<string | 
  */
 export async function requireNoLinkOutside(path: string): Promise<void> {
   const libraries = [defaultLibraryPath(), ...readWorkspaceList().map((workspace) => workspace.path)]
-  for (const library of libraries) {
-    if (isStrictlyInside(library, path) && !(await reallyLiesIn(library, path)))
-      throw new CodedError('linkLeavesLibrary', { path })
-  }
+  // A library may lie in another one, also behind a link.
+  const library = maxBy(
+    libraries.filter((one) => isStrictlyInside(one, path)),
+    (one) => one.length,
+  )
+  if (library && !(await reallyLiesIn(library, path))) throw new CodedError('linkLeavesLibrary', { path })
 }
 
 async function hasLinkBelow(base: string, path: string): Promise<boolean> {
