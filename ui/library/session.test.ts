@@ -203,7 +203,7 @@ test('lists of an earlier switch that load late do not replace those of the late
 
 test.each<[string, (source: ListSource<number>) => Promise<unknown>, () => Promise<unknown>]>([
   ['reload', (source) => session.list(source) && session.reload(), () => session.reload()],
-  ['switch', (source) => session.list(source) && switchTo('B'), () => switchTo('B')],
+  ['switch', (source) => session.list(source) && switchTo('B'), () => session.reload()],
   ['open document', (source) => session.open(source), () => session.reload()],
 ])('no list is read again before an earlier %s has read it', async (_, begin, loadAgain) => {
   // The host takes the version that it has read last for the one that the window has.
@@ -225,6 +225,15 @@ test.each<[string, (source: ListSource<number>) => Promise<unknown>, () => Promi
   finish()
   await Promise.all([first, second])
   expect(mostRunning).toBe(1)
+})
+
+test('another workspace opens while the drive of the one before does not answer', async () => {
+  const load = vi.spyOn(disk, 'load').mockReturnValue(new Promise(() => {}))
+  void switchTo('B')
+  await vi.waitFor(() => expect(load).toHaveBeenCalled())
+  load.mockRestore()
+  await switchTo('A')
+  expect(files.value).toEqual(['a1', 'a2'])
 })
 
 test('a workspace stays open while a change cannot be saved, and a retry saves it', async () => {

@@ -212,6 +212,7 @@ export class WorkspaceSession {
     this.#refuseWhileHostWrites() // a write may have begun during the flush
     this.#pendingSwitches++
     this.#loading = undefined
+    this.#reading = undefined // The next workspace doesn't wait for the drive of this one.
     this.#closeLists()
   }
 
