@@ -13,8 +13,7 @@ type Listener = (payload: unknown) => void
 
 /** After this time an unused answer may be out of date. */
 const AHEAD_MS = 5000
-// A page that still exists after this time stays open. This happens when the user follows a link that another program
-// opens.
+// A page that still exists after this time stays open. This happens when the browser asks the user, who decides to stay.
 const UNLOAD_GRACE_MS = 1000
 
 export interface Connection {

@@ -130,8 +130,14 @@ it('pushes in order, from before the page has loaded', async () => {
 it('never leaves its page, and reports the address that was refused', async () => {
   const refused: string[] = []
   const stop = window.on('outsideAddress', (address) => refused.push(address))
+  const questions: string[] = []
+  page.on('dialog', (question) => {
+    questions.push(question.type())
+    void question.accept()
+  })
   await page.evaluate((site) => {
     Object.assign(globalThis, { isSamePage: true })
+    addEventListener('beforeunload', (event) => event.preventDefault())
     document.getElementById('ways-out')?.insertAdjacentHTML(
       'beforeend',
       `<a href="${site}/link">link</a> <a href="${site}/blank" target="_blank">blank</a>
@@ -150,6 +156,7 @@ it('never leaves its page, and reports the address that was refused', async () =
   await expect.poll(() => refused.at(-1)).toBe(`${site}/form`)
   stop()
 
+  expect(questions).toEqual([])
   expect(await page.evaluate(() => 'isSamePage' in globalThis)).toBe(true)
   expect(outsideRequests).not.toContainEqual(expect.stringMatching(/link|blank|form/))
   await expect.poll(() => desktop.pages()).toHaveLength(1)

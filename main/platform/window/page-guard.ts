@@ -31,6 +31,17 @@ function guard() {
     const { protocol, origin } = new URL(destination.url)
     const isOutside = /^https?:$/.test(protocol) && origin !== location.origin
     if (!isStaying && !isOutside) event.preventDefault()
+    isLinkOutside = !isStaying && isOutside
+    setTimeout(() => {
+      isLinkOutside = false
+    })
+  }
+
+  // The page stays when the host refuses an address, so it must not save everything and ask the user about leaving. The
+  // browser calls these listeners in the order in which they were added.
+  let isLinkOutside = false
+  const ignoreRefusedLeaving = (event: Event) => {
+    if (isLinkOutside) event.stopImmediatePropagation()
   }
 
   const refuseNewWindow = (event: MouseEvent) => {
@@ -64,6 +75,7 @@ function guard() {
   }
 
   if (window === window.top) navigation.addEventListener('navigate', refuseOtherPages)
+  addEventListener('beforeunload', ignoreRefusedLeaving)
   window.open = (address = '') => {
     leave(new URL(address, location.href).href)
     return null
