@@ -6,6 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { eventBus } from '../../../common/events'
 import type { Answers } from '../../../dev/fake-host'
 import { cue, openRecording } from '../../testing/open-recording'
+import { shownTranslation } from '../../translating/shown-translation'
 import { CueEditor } from './cue-editor'
 import { CueFinder } from './cue-finder'
 
@@ -132,6 +133,15 @@ test('steps go back and forth, also over what a job has replaced, and a reset ke
   expect([textsNow(), editor.canUndo]).toEqual([['three'], true])
   await editor.redo()
   expect(textsNow()).toEqual(['two', 'three'])
+})
+
+test('a translation that comes back with undo is shown again', async () => {
+  const translates = [['de-x', [{ text: 'eins' }, { text: 'zwei' }, { text: 'drei' }]]]
+  const { editor, store, session } = await openEditor({ translates })
+  await store.changeLists(session.file, { transcript: [cue(1, 'all')], translates: new Map() })
+  await store.persistSubtitleState(session.file, { subtitleMode: 'original', translateId: null })
+  await editor.undo()
+  expect([shownTranslation(session)?.[2], session.cues[2]?.text]).toEqual([{ text: 'drei' }, 'three\ndrei'])
 })
 
 test('what a new transcription has replaced comes back with undo, also when the recording was closed', async () => {

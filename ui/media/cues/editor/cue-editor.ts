@@ -187,8 +187,13 @@ export class CueEditor {
 
   async #goTo(step: MediaLists | undefined) {
     if (!step) return
+    const { file, translates } = this.#session
+    const translateId = [...step.translates.keys()].find((id) => !translates.has(id))
     try {
-      await this.#store.changeLists(this.#session.file, step, { isEditorStep: true })
+      await this.#store.changeLists(file, step, { isEditorStep: true })
+      // Jobs that remove a translation also switch to the original text.
+      if (translateId && !shownTranslateId(this.#session))
+        await this.#store.persistSubtitleState(file, { subtitleMode: 'bilingual', translateId })
     } catch (error) {
       toast.error(storeMessage(...saveFailure), error)
     }
