@@ -10,6 +10,7 @@ import { settingRequests } from '../settings/setting-requests'
 import { loadSettings } from '../settings/settings'
 import { replaceFile } from '../store/json-file'
 import { FakePlatform } from '../testing/fake-platform'
+import { hostText } from '../texts'
 import { getChildWindow, windowRequests } from './child-window'
 import { takeWorkspaceListRepair } from './folders'
 import { Host } from './host'
@@ -164,6 +165,25 @@ test('the tray icon is there unless the setting says no', async () => {
   platform = new FakePlatform()
   await start().answer('setting.getSetting', [])
   expect(platform.trayIcons).toHaveLength(0)
+})
+
+test('"Quit" and "Restart" in the tray close the window, in which the user can decide to stay', async () => {
+  start()
+  const window = await startedWindow()
+  await vi.waitFor(() => expect(platform.trayIcons).toHaveLength(1))
+  const menu = platform.trayIcons[0]?.menu ?? []
+  const choose = async (text: 'restart' | 'quit') => {
+    menu.find((item) => item?.label === hostText(text))?.onClick()
+    await new Promise(setImmediate)
+  }
+  window.staysOpen = true
+  await choose('restart')
+  await choose('quit')
+  expect(platform.isClosed).toBe(false)
+  window.staysOpen = false
+  await choose('restart')
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+  expect(spawn).toHaveBeenCalledOnce()
 })
 
 test('the theme goes to the desktop and into the record', async () => {

@@ -42,7 +42,7 @@ export class Host {
   readonly #mainWindow: Promise<AppWindow>
   #hasBeenReady = false
   #isEnding = false
-  /** The command line of a start that came while this application was ending. */
+  /** The command line of a start that came while this application was ending, or of the user's "Restart". */
   #nextStart: string[] | undefined
 
   constructor(
@@ -54,8 +54,8 @@ export class Host {
   ) {
     this.#tray = new Tray(platform, {
       showWindow: () => this.#showWindow(),
-      relaunch: () => this.relaunch(),
-      quit: () => this.quit(),
+      relaunch: () => this.#quitUnlessBusy([]),
+      quit: () => this.#quitUnlessBusy(),
     })
     appLogger.info('app.Ready')
     this.#links.open(findLink(process.argv))
@@ -141,6 +141,14 @@ export class Host {
     platform.windows.onAllClosed(() => this.quit())
     onRelaunchRequest((launcher) => this.relaunch(launcher))
     platform.onGone((exit) => this.#onBrowserGone(exit))
+  }
+
+  /** Quits if the window closes, since the browser first asks the user about running jobs and unsaved changes. */
+  async #quitUnlessBusy(nextStart?: string[]) {
+    const window = await this.#mainWindow
+    this.#nextStart = nextStart
+    if (await window.requestClose()) await this.quit()
+    else this.#nextStart = undefined
   }
 
   async #showWindow() {

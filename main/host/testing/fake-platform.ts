@@ -16,6 +16,8 @@ export class FakeWindow implements AppWindow {
   isClosed = false
   readonly pushes: [stream: string, payload: unknown][] = []
   focused = 0
+  /** Whether the user decides to stay when he is asked. */
+  staysOpen = false
   readonly #listeners = new Map<string, Set<(detail: never) => void>>()
 
   constructor(
@@ -33,6 +35,10 @@ export class FakeWindow implements AppWindow {
   async close() {
     this.isClosed = true
     this.emit('closed', undefined)
+  }
+  async requestClose() {
+    if (!this.staysOpen) await this.close()
+    return this.isClosed
   }
   async pathOfFile(slot: string) {
     return `/picked/${slot}`

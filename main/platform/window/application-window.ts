@@ -75,6 +75,17 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     await isClosed
   }
 
+  async requestClose(): Promise<boolean> {
+    if (this.#isClosed) return true
+    const decision = new Promise<boolean>((resolve) => {
+      this.page.on('Page.javascriptDialogClosed', ({ result }) => resolve(result))
+      this.on('closed', () => resolve(true))
+    })
+    await this.focus() // The question of a minimised window could not be seen.
+    this.page.post('Page.close')
+    return decision
+  }
+
   async pathOfFile(slot: string): Promise<string | undefined> {
     const { result } = await this.page.send('Runtime.evaluate', {
       expression: `globalThis[${JSON.stringify(slot)}]`,

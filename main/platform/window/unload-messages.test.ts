@@ -79,12 +79,24 @@ test('a page that stays after all goes on as before', async () => {
   await window.close()
 })
 
-test('a page that would ask the user to stay is closed by the host without an answer', async () => {
-  page.on('dialog', () => {}) // Without a listener Playwright would answer.
+test('a page can ask the user to stay, but the host closes it without an answer', async () => {
   await page.mouse.click(1, 1) // The browser asks only for pages that were used.
   await page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
+  page.once('dialog', (question) => question.dismiss())
+  expect([await window.requestClose(), window.isClosed]).toEqual([false, false])
+  received = []
+  page.on('dialog', () => {}) // Without a listener Playwright would answer.
   await window.close()
   expect(received).toEqual(unloadMessages)
+})
+
+test('a page that hangs can be closed', async () => {
+  page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {})
+  expect(await window.requestClose()).toBe(true)
 })
 
 test('frames have no unload messages', async () => {
