@@ -5,6 +5,7 @@ import { host } from '../../common/host'
 import { useText } from '../../common/texts'
 import type { BackupContent, ChosenFolders, RestorePlace } from '../../common/types'
 import { toast } from '../../kit'
+import { session } from '../../library'
 import css from './setting-backup.module.css'
 
 interface RestoreWarningProps {
@@ -57,6 +58,7 @@ export function RestoreWarning({ backup, content, onChoose }: RestoreWarningProp
           <p>{t('sivu1016', '如需保留当前空间内容，请先备份再恢复')}</p>
         </div>
       </div>
+      {session.hasJobs && t('sivu5566', '正在运行的任务将被取消。')}
       <ul className={css.places} aria-label={t('sivu5152', '资料库')}>
         {places.map((place) => (
           <li key={place.workspaceId}>

@@ -27,6 +27,7 @@ export async function restoreBackup(
   eventBus.emit('need:change:tab', null)
   const outcome = await host.file.restoreBackup(folder, chosen).then(outcomeOfReply, outcomeOfError)
   if (outcome.status === 'failed') await session.enter()
+  else session.cancelJobs() // They end with the reload, about which the browser would otherwise ask.
   return outcome
 }
 
