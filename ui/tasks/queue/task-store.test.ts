@@ -225,6 +225,16 @@ describe('workspaces', () => {
     expect(calls('plugin.stopTranslate')).toEqual([['PDF2ZH', 'cut']])
   })
 
+  test('tasks that another computer runs in a shared library are no jobs of this window', async () => {
+    const { library, session, statuses, saved } = await setUp({ stored: [] })
+    library.parts.set('A:batchTasks', [storedTask('theirs', { status: 'processing' })])
+    await session.reload()
+    expect([statuses(), session.hasJobs]).toEqual([['processing'], false])
+    session.cancelJobs()
+    await settle(1000)
+    expect(saved().get('theirs')).toMatchObject({ status: 'processing' })
+  })
+
   test('a retry writes the results of a document into the library, whatever folder the stored task names', async () => {
     const config = { translatePlugin: 'PDF2ZH', outputPath: '/home/me/bin' }
     const { store, calls } = await setUp({

@@ -282,8 +282,10 @@ export class TaskStore implements BackgroundTasks {
     this.#cancelAll(orphans.map(({ task }) => task))
   }
 
+  /** Leaves out tasks that another computer runs in a shared library. */
   get #activeTasks(): FileTaskState[] {
-    return [...this.fileTaskStates.values()].filter(isTaskActive)
+    const { workspaceId } = this.#list
+    return this.#runner.runs.filter((run) => run.workspaceId === workspaceId).map(({ task }) => task)
   }
 
   #cancelAll(tasks: FileTaskState[]) {
