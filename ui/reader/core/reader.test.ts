@@ -438,3 +438,12 @@ test('a name entered while the document is open stands with what is added from t
   expect([before, reader.addAnnotation(note)]).toMatchObject([{ authorName: '' }, { authorName: 'Ada' }])
   expect(reader.state.authorName).toBe('Ada') // The screens use it as the author of new comments.
 })
+
+test('a comment that is still being typed is deleted only after a question', async () => {
+  const onConfirm = vi.fn(async () => false)
+  const onSaveDrafts = () => reader.updateAnnotations([{ id: 'A', comment: 'Being typed' }])
+  const reader = await readerOf([annotation('A')], { onConfirm, onSaveDrafts })
+  await reader.deleteAnnotations(['A'])
+  expect(onConfirm).toHaveBeenCalledWith(1, true)
+  expect(reader.state.annotations).toHaveLength(1)
+})

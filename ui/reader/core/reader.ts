@@ -110,6 +110,8 @@ interface ReaderCallbacks {
   onToggleAnnotationsView(open: boolean): void
   onOcr(params: ViewMenuParams): void
   onRotatePages(pageIndexes: number[], degrees: number): void
+  /** Called before annotations are deleted. Saves the comments that are being typed, so that the user is asked for them too. */
+  onSaveDrafts(): void
   /** Called before several annotations or any comments are deleted. Resolves to whether the user agrees. */
   onConfirm(count: number, haveComments: boolean): Promise<boolean>
   /** Called when a change is not allowed. Nothing has been changed. */
@@ -304,6 +306,7 @@ export class Reader {
 
   /** Asks the user first if comments would be lost, or several annotations by another way than the eraser. */
   async deleteAnnotations(ids: string[], { isErased = false } = {}) {
+    this.options.onSaveDrafts?.()
     const haveComments = this.state.annotations.some(
       (record) => ids.includes(record.id) && this.manager.mayEdit(record) && hasComments(record),
     )

@@ -18,6 +18,7 @@ import { followTaskOutcomes } from '../../modes/task-outcomes'
 import { readPdfAnnotations } from '../../pdf-file/import-annotations'
 import { PageContent } from '../../text/page-content'
 import { confirmDeletion } from '../annotations/confirm-deletion'
+import { saveDrafts } from '../annotations/use-save-on-close'
 import { copyWhenRead } from '../passages/copy'
 import { copyPageContent } from '../passages/copy-page-content'
 import { closeAnnotations, openAnnotations } from './document-annotations'
@@ -174,6 +175,7 @@ export class OpenDocument {
       onOcr: ({ pageIndex }) => copyPageContent(pageContent, reader, pageIndex),
       onOpenLink: openOutsideLink,
       onCopyText: copyWhenRead,
+      onSaveDrafts: () => saveDrafts(fileId),
       onConfirm: confirmDeletion,
       onRefusal: reportRefusal,
       getApplication: (application) => this.#listen(application),

@@ -9,6 +9,7 @@ import {
   confirmDeletion,
   hasComments,
   SELECTION_TRANSLATE_COLOR,
+  saveDrafts,
   storedToolColor,
 } from '../../../reader'
 import { isReplaced } from '../translating/chapter-translation'
@@ -92,6 +93,7 @@ export class BookAnnotations {
   }
 
   async delete(ids: string[]) {
+    saveDrafts(this.#fileId)
     const haveComments = this.list.some(
       (annotation) => ids.includes(annotation.id) && hasComments(annotation),
     )
