@@ -25,8 +25,8 @@ interface SessionPart {
   flush?(): unknown
   /** Called after the lists of the workspace have been loaded. */
   reload?(): unknown
-  /** Ends running work for this workspace, before it is saved for the last time. */
-  leave?(): void
+  /** Ends running work for this workspace, before it is saved for the last time or, if `isDiscarded`, deleted. */
+  leave?(isDiscarded: boolean): void
   /** Throws if the part holds text that can't be saved any more. The workspace then stays open until the user has kept it. */
   refuseToLeave?(): void
   /** Whether the part holds changes that could not be saved, or does work that would be lost with the window. */
@@ -197,7 +197,7 @@ export class WorkspaceSession {
    */
   async leave({ discard = false } = {}) {
     this.#refuseWhileHostWrites()
-    for (const part of this.#parts) part.leave?.()
+    for (const part of this.#parts) part.leave?.(discard)
     if (!discard && this.#lists.some((list) => list.isOpen || list.isUnsaved)) {
       await this.flush()
       const unsaved = this.#lists.find((list) => list.isUnsaved)

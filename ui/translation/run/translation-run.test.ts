@@ -54,16 +54,24 @@ test.each<[string, PluginTranslateReply, string]>([
 
 type Library = ReturnType<typeof createLibraryStores>
 
-test.each<[string, (library: Library) => Promise<unknown>]>([
+test.each<[string, (library: Library) => Promise<unknown>, boolean]>([
   [
-    'document',
+    'ends when its document is deleted',
     ({ dataStore }) => dataStore.deleteFile(dataStore.originFileData.slice(0, 1).map(toTrashEntry)),
+    false,
   ],
   [
-    'workspace',
+    'ends when its workspace is deleted',
     ({ workspaceStore }) => workspaceStore.deleteWorkspace(workspaceStore.curWorkspace as WorkspaceRecord),
+    false,
   ],
-])('a translation ends when its %s is deleted', async (_, remove) => {
+  [
+    'goes on when a link from another program opens another workspace',
+    ({ workspaceStore }) =>
+      workspaceStore.selectCurrentWorkspace(workspaceStore.getWorkspaceFromId('B') as WorkspaceRecord),
+    true,
+  ],
+])('a translation %s', async (_, change, isRunning) => {
   const library = new FakeLibrary('A', 'B')
   library.addFiles('A', { fileId: 'f' }, { fileId: 'other' })
   const stores = createLibraryStores(fakeHost(library.answers).host, session)
@@ -72,6 +80,8 @@ test.each<[string, (library: Library) => Promise<unknown>]>([
   const run = new TranslationRun(service)
   const outcome = run.start(paramsFor('service'), async (job) => void (await job.translate(['a'])))
   await vi.waitUntil(() => sent.length)
-  await remove(stores)
+  await change(stores)
+  expect(run.isRunning).toBe(isRunning)
+  run.cancel()
   expect(await outcome).toBe('cancelled')
 })

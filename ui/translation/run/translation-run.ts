@@ -52,7 +52,9 @@ export class TranslationRun {
     const leaveSession = session.register({
       hasJobs: () => true,
       cancelJobs: this.cancel,
-      leave: this.cancel,
+      leave: (isDiscarded) => {
+        if (isDiscarded) this.cancel() // In a workspace that stays, the result can still be stored.
+      },
       endWorkFor: (fileIds) => {
         if (params.fileId && fileIds.includes(params.fileId)) this.cancel()
       },
