@@ -15,7 +15,9 @@ export function followDeletions(session: WorkspaceSession, { files, trash, works
     listDocuments,
     (now, before) => {
       if (!session.hasJobs || !now.workspaceId || now.workspaceId !== before.workspaceId) return
-      session.endWorkFor(difference(idsOf(before.files), idsOf(now.files)), false)
+      const removed = difference(idsOf(before.files), idsOf(now.files))
+      session.endWorkFor(removed, false)
+      if (!removed.length && now.trash === before.trash) return // Most changes delete nothing, and lists can be long.
       session.endWorkFor(difference(allIdsOf(before), allIdsOf(now)), true)
     },
     // On its way to the trash, a document is in neither list for a moment.
