@@ -95,6 +95,7 @@ test('results that a task would overwrite are counted, also those beside dropped
   expect(await countIn('toMd')).toBe(2)
   expect(await countIn('translate', { targetLang: 'de', translateId: 'de-x' })).toBe(1)
   expect(await countIn('translate', { targetLang: 'fr', translateId: 'fr-x' })).toBe(0)
+  expect(await countIn('translate', { targetLang: 'de', translateId: 'de-x', pageRange: '2' })).toBe(0)
   expect(await countIn('transcript')).toBe(1)
 })
 

@@ -128,9 +128,11 @@ export class BatchFiles {
   }
 
   /** Whether the task would overwrite the result of an earlier one beside a file outside the library. */
-  #hasResultBeside(file: LibraryFileRecord, config: OpenRecord): Promise<boolean> {
+  async #hasResultBeside(file: LibraryFileRecord, config: OpenRecord): Promise<boolean> {
+    const name = this.kind.resultName(file, config)
+    if (!name) return false
     const folder = outputPathOf(this.#host, file, kindOf({ taskType: this.type }).outputFolder)
-    return this.#host.file.pathExist(this.#host.getLocalPath([folder, this.kind.resultName(file, config)]))
+    return this.#host.file.pathExist(this.#host.getLocalPath([folder, name]))
   }
 
   setType(type: BatchType) {

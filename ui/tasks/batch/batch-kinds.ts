@@ -13,8 +13,8 @@ export interface BatchKind {
   /** The class of files that the work accepts. Other files are not listed, and refused when they are dropped. */
   reads: Classify
   refusal: TextPair
-  /** The name of the result that a task writes into the output folder of a file outside the library. */
-  resultName(file: LibraryFileRecord, config: OpenRecord): string
+  /** The name of the result that a task replaces, if any, in the output folder of a file outside the library. */
+  resultName(file: LibraryFileRecord, config: OpenRecord): string | undefined
   /** For files that have a result already. The user is asked before the work is done again. */
   repeated: {
     /** Marks such a file in the list. */
@@ -35,7 +35,8 @@ export const batchKinds = {
     listHeading: ['sivu554', '要翻译的文档'],
     reads: 'pdf',
     refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
-    resultName: (_file, { translateId }) => textOf(translateId),
+    // Chosen pages are added to those that are translated already.
+    resultName: (_file, { translateId, pageRange }) => (pageRange ? undefined : textOf(translateId)),
     repeated: {
       mark: ['sivu5452', '已翻译'],
       title: ['sivu5449', '再次翻译？'],
