@@ -185,6 +185,23 @@ test('a translated page made with React goes on changing its text, and switching
   await expect.poll(shown).toBe(before)
 })
 
+test('a site can replace translated text, and remove all between two empty texts', async () => {
+  await show('<main><p>One</p>Two</main>')
+  await page.evaluate(`{
+    const main = document.querySelector('main'), [start, end] = [new Text(), new Text()], { lastChild } = main
+    lastChild.before(start)
+    main.append(document.createElement('hr'), 'Three', end)
+    window.replaceText = () => void main.replaceChild(new Text('Four'), lastChild)
+    window.removeAll = () => { while (start.nextSibling !== end) start.nextSibling.remove() }
+  }`)
+  await page.evaluate(`(${movedNodesSource})()`)
+  await translate('1', '2', '3')
+  await page.evaluate('replaceText()')
+  expect(await page.evaluate('document.body.innerText.replace(/\\s+/g, " ")')).toBe('1 Four 3')
+  await page.evaluate('removeAll()')
+  expect(await page.evaluate('document.body.innerText')).toBe('1')
+})
+
 test('links stay in the view, also those that come later', async () => {
   await show('<a target="_blank"></a><a></a>')
   expect(await runtime.ensureLinkPolicy()).toBe(1)

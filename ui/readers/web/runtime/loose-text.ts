@@ -82,9 +82,13 @@ function enclose({ parent, nodes }: Run): HTMLElement[] {
   if (!nodes.some((node) => node instanceof Text && hasWords(node)))
     return nodes.filter((node): node is HTMLElement => node instanceof HTMLElement && hasWords(node))
   const wrapper = document.createElement(WRAPPER_TAG)
-  nodes[0]?.before(wrapper)
-  wrapper.append(...nodes)
+  // Vue marks where content begins and ends with empty texts, and fails if only one of the two is moved.
+  const content = nodes.slice(nodes.findIndex(isFilled), nodes.findLastIndex(isFilled) + 1)
+  content[0]?.before(wrapper)
+  wrapper.append(...content)
   return [wrapper]
 }
+
+const isFilled = (node: Node) => !(node instanceof Comment) && node.textContent?.trim()
 
 const hasWords = (node: Node) => !(node instanceof Comment) && LETTER.test(node.textContent ?? '')

@@ -11,7 +11,7 @@ export default function acceptMovedNodes() {
   if (site.__sivuAcceptsMovedNodes) return
   site.__sivuAcceptsMovedNodes = true
 
-  const { insertBefore, removeChild } = Node.prototype
+  const { insertBefore, removeChild, replaceChild } = Node.prototype
   const parentOf = (child: Node | null, expected: Node): Node =>
     child?.parentElement?.localName === WRAPPER_TAG ? child.parentElement : expected
   Node.prototype.insertBefore = function <Added extends Node>(this: Node, node: Added, next: Node | null) {
@@ -19,5 +19,8 @@ export default function acceptMovedNodes() {
   }
   Node.prototype.removeChild = function <Removed extends Node>(this: Node, child: Removed) {
     return removeChild.call(parentOf(child, this), child) as Removed
+  }
+  Node.prototype.replaceChild = function <Removed extends Node>(this: Node, node: Node, child: Removed) {
+    return replaceChild.call(parentOf(child, this), node, child) as Removed
   }
 }
