@@ -185,6 +185,15 @@ test('a translated page made with React goes on changing its text, and switching
   await expect.poll(shown).toBe(before)
 })
 
+test('switching back removes a translation also where text in it is marked', async () => {
+  await show('<p>One whale sings</p>')
+  await translate('Ein Wal singt')
+  const anchor = { type: 'text-quote', exact: 'Wal' } as const
+  await runtime.restoreAnnotations([{ id: 'a', type: 'highlight', anchor }])
+  await runtime.restoreOriginalContent()
+  expect(await markupOf('p')).toBe('One whale sings')
+})
+
 test('a site can replace translated text, and remove all between two empty texts', async () => {
   await show('<main><p>One</p>Two</main>')
   await page.evaluate(`{

@@ -69,11 +69,13 @@ function restoreBlock(block: Element) {
   const { original, translated, translatedText } = pageState.__sivuTranslatedBlocks?.get(block) ?? {}
   pageState.__sivuTranslatedBlocks?.delete(block)
   block.removeAttribute(ORIGINAL_ATTRIBUTE)
-  // The site may have written a new text over the translation, or have added something behind it.
-  if (!original || !translated || textOf(translated) !== translatedText) return
-  if (translated.some((node) => node.parentNode !== block)) return
+  if (!original || !translated) return
+  // The site may have added something behind the translation. Marks that are drawn in it replace its nodes.
+  const isInPlace = translated.every((node) => node.parentNode === block)
+  const shown = isInPlace ? translated : [...block.childNodes]
+  if (textOf(shown) !== translatedText) return // The site has written a new text over the translation.
   block.prepend(...original.childNodes)
-  for (const node of translated) node.remove()
+  for (const node of shown) node.remove()
 }
 
 const textOf = (nodes: Node[]) => nodes.map((node) => node.textContent).join('')
