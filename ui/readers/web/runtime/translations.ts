@@ -57,8 +57,9 @@ function takeOriginal(block: Element): Element {
 function observeOriginals() {
   pageState.__sivuOriginalsObserver?.disconnect()
   const observer = new MutationObserver((changes) => {
+    const changed = new Set(changes.map(({ target }) => target.getRootNode()))
     for (const [block, { original }] of pageState.__sivuTranslatedBlocks ?? [])
-      if (changes.some(({ target }) => original.contains(target))) restoreBlock(block)
+      if (changed.has(original)) restoreBlock(block)
   })
   for (const { original } of pageState.__sivuTranslatedBlocks?.values() ?? [])
     observer.observe(original, { childList: true, characterData: true, subtree: true })
