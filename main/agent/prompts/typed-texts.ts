@@ -20,8 +20,12 @@ export const typedTextOf = (parts: readonly QuestionPart[]): string =>
     .map(({ text, origin }) => (origin === 'typed' ? text : text.replace(/\S(?:.*\S)?/s, UNTYPED_TEXT)))
     .join('')
 
-/** Returns the texts that were pasted as they are, without blanks or quotation marks around them. */
+/**
+ * Returns the texts that were pasted as they are, without blanks or quotation marks around them. A text that continues a
+ * path or an address isn't among them, because the question names another place then.
+ */
 export const pastedTextsOf = (parts: readonly QuestionPart[]): string[] =>
-  parts.flatMap(({ text, origin }) =>
-    origin === 'pasted' ? text.trim().replace(/^(["'])(.*)\1$/, '$2') : [],
-  )
+  parts.flatMap(({ text, origin }, index) => {
+    const isContinuation = /^\S/.test(text) && /(?<!:\/?)[\\/][\w.~-]*$/.test(parts[index - 1]?.text ?? '')
+    return origin === 'pasted' && !isContinuation ? text.trim().replace(/^(["'])(.*)\1$/, '$2') : []
+  })
