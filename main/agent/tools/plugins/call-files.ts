@@ -79,10 +79,11 @@ export class CallFiles {
     return sanitizeFileName(listed?.name ?? parse(input).name)
   }
 
-  /** Returns the path from a checked payload, or else a free name in the library's root. */
+  /** Returns the path from a checked payload, or else a free name in its folder or in the library's root. */
   async outputFile(checkedPath: unknown, defaultName: string): Promise<string> {
-    const path =
-      textOf(checkedPath) || (await this.#claim(join(this.context.workspacePath, basename(defaultName))))
+    const given = textOf(checkedPath)
+    const folder = given ? await this.#folderOf(given) : this.context.workspacePath
+    const path = folder ? await this.#claim(join(folder, basename(defaultName)), hasNamesake) : given
     this.#foldersToMake.push(dirname(path))
     return path
   }
@@ -142,6 +143,12 @@ export class CallFiles {
     if (!(await reallyLiesIn(temp, folder))) throw new PathEscapeError(value || id)
     if (!value && !(await pathExists(folder))) this.context.temporaryOutputs.add(folder)
     return folder
+  }
+
+  /** Returns the folder that the model has named, or undefined when it has named a file. */
+  async #folderOf(checkedPath: string): Promise<string | undefined> {
+    if (this.#newFolders.includes(checkedPath)) return dirname(checkedPath)
+    return (await statOf(checkedPath))?.isDirectory() ? checkedPath : undefined
   }
 
   async #newFolder(preferredPath: string): Promise<string> {

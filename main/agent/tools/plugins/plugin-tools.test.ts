@@ -291,14 +291,16 @@ describe('outputs', () => {
     library.typedPaths.push(folder)
     const files = ['thesis.docx', 'paper-mono.pdf', 'p-de-dual.pdf'].map((name) => write(folder, name))
     const speech = script('synthesize', ({ outputPath }) => write(outputPath))
-    const translation = script('translate', ({ outputPath }) => String(outputPath))
+    const translation = script('translate', ({ outputPath }) => write(outputPath))
     await call('tts', { text: 'a', outputPath: files[0] })
     await call('exec', { funcName: 'synthesize', options: { outputPath: join(folder, 'new.mp3') } })
-    for (const outputPath of [join(folder, 'paper.pdf'), folder])
+    for (const outputPath of [join(folder, 'paper.pdf'), folder, folder])
       await call('pdf_translate', { filePath: '/pdf/p/p.pdf', outputPath })
     const outputs = [...speech.mock.calls, ...translation.mock.calls].map(([{ outputPath }]) => outputPath)
     expect(outputs).toEqual(
-      ['thesis-1.docx', 'new.mp3', 'paper-1.pdf', 'output'].map((name) => join(folder, name)),
+      ['thesis-1.docx', 'new.mp3', 'paper-1.pdf', 'Paper-translated.pdf', 'Paper-translated-1.pdf'].map(
+        (name) => join(folder, name),
+      ),
     )
 
     library.typedPaths.splice(0, 1, files[0] ?? '')
