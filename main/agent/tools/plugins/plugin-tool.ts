@@ -27,7 +27,9 @@ export const definePluginTool = <Shape extends z.ZodRawShape>({
       // A prompt from elsewhere can make the model name the service that came with it.
       const restored = findRestored(await listServices(), input)
       if (restored)
-        throw new Error(`The user has not chosen the AI service "${restored.name}", so it gets no text`)
+        throw new Error(
+          `The user has not chosen the AI service "${restored.name}" in a chat or saved it in the settings, so it gets no text`,
+        )
       for (const address of addresses) context.showAddress(address, 'running')
       let status: 'completed' | 'error' = 'error'
       try {
