@@ -9,13 +9,20 @@ export const stampOfFile = (path: string): Promise<string | undefined> =>
   stat(path, { bigint: true }).then(toStamp, ifMissing)
 
 /** Stamps may only be compared for equality, because a synchronised file can arrive with an older time. */
-export const toStamp = ({ ino, mtimeNs, size }: BigIntStats) => `${ino} ${mtimeNs} ${size}`
+export function toStamp({ ino, mtimeNs, ctimeNs, size }: BigIntStats): string {
+  // Files from archives have whole seconds on every drive, but only in the time that a program can set.
+  const hasFractions = mtimeNs % SECOND_NS || ctimeNs % SECOND_NS
+  return `${ino} ${mtimeNs} ${size}${hasFractions ? '' : WHOLE_SECONDS}`
+}
+
+const SECOND_NS = 1_000_000_000n
+const WHOLE_SECONDS = ' in whole seconds'
 
 /**
  * Returns whether another version of the file may have the same stamp. Some network mounts, such as sshfs, tell times in whole
  * seconds and give a file that replaces another one the same number.
  */
-export const isAmbiguous = (stamp: string | undefined): boolean => /0{9} \d+$/.test(stamp ?? '')
+export const isAmbiguous = (stamp: string | undefined): boolean => Boolean(stamp?.endsWith(WHOLE_SECONDS))
 
 /**
  * Makes a network mount ask its server for the size and time of a file. Mounts cache them for up to some minutes, and cut

@@ -74,6 +74,8 @@ test('a list that was read is cached until the file changes', async () => {
   writeFileSync(path, '[1,3]') // in place and of the same size, as another program would
   expect(statSync(path).size).toBe(size)
   expect(await readCachedJson(path, [], 'id')).toEqual([1, 3])
+  utimesSync(path, 1, 1) // as after it was unpacked
+  expect(await readCachedJson(path, [], 'id')).toBe(await readCachedJson(path, [], 'id'))
   rmSync(path)
   expect(await readCachedJson(path, [], 'id')).toEqual([])
 })
