@@ -13,10 +13,11 @@ import {
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { NoteData, Tag } from '../../../bridge/records'
 import { ask } from '../testing/ask'
 import { temporaryLibrary } from '../testing/fixtures'
+import { onSharedChange } from './shared-files'
 
 const place = temporaryLibrary()
 
@@ -95,3 +96,16 @@ test.runIf(canMount).each([
   await ask('file.updateNoteData', [note('a', 'here'), note('b')])
   expect(JSON.parse(readFileSync(list, 'utf8'))).toEqual([note('a', 'mine'), note('b')])
 })
+
+test.runIf(canMount)(
+  'a list that only the window has changed is not read again because of a damaged record',
+  async () => {
+    const server = mountLibrary(0)
+    const onChange = vi.fn()
+    onTestFinished(onSharedChange(onChange))
+    storeNotes(server, [note('a'), { noteId: 'damaged', title: 1 } as unknown as NoteData])
+    const notes = (await ask('file.getNoteData')) as NoteData[]
+    await ask('file.updateNoteData', [...notes, note('b')])
+    expect(onChange).not.toHaveBeenCalled()
+  },
+)

@@ -1,6 +1,7 @@
 // The window keeps the lists of a library in memory, while other hosts and programs may change their files: two
 // computers can work in one folder. The host remembers each file as the window last read or stored it. When the disk
 // holds something else at the next save, both versions are merged, and the window is told to read the file again.
+import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isEqual } from 'es-toolkit'
@@ -39,6 +40,8 @@ interface SharedFile {
 interface KnownFile {
   /** Undefined when there was no file, and `NEWER` when the disk holds more than the window has. */
   stamp: string | undefined
+  /** Of the file's bytes. It tells apart versions with the same stamp. */
+  digest?: string
   content: KnownContent
   /** The stamp of the last changed version that the window was notified of. */
   reportedStamp?: string
@@ -58,12 +61,13 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
     const known = knownFiles.get(file)
     const stamp = await stampOfFile(file)
     requireKnownList(shared, known, stamp)
+    const digest = isAmbiguous(stamp) ? digestOf(await readFile(file)) : undefined
     const content = await read().catch((error) => {
       throw error instanceof SyntaxError && isLibraryList(shared.path) ? damagedList(file, error) : error
     })
     const isSameFile = (await stampOfFile(file)) === stamp && knownFiles.get(file) === known
     if (!isSameFile && reads < MAX_READS) continue
-    remember(file, { stamp: isSameFile ? stamp : NEWER, content: new KnownContent(content) })
+    remember(file, { stamp: isSameFile ? stamp : NEWER, digest, content: new KnownContent(content) })
     if (stamp) await noteUse(shared)
     return content
   }
@@ -251,8 +255,10 @@ async function hasSharedChanges(library: string): Promise<boolean> {
 }
 
 /** `stamp` is the present one of the file. */
-const isOnDisk = async ({ stamp: knownStamp, content }: KnownFile, file: string, stamp: string | undefined) =>
-  knownStamp === stamp && (!isAmbiguous(stamp) || isEqual(await content.read(), await readDisk(file)))
+const isOnDisk = async (known: KnownFile, file: string, stamp: string | undefined) =>
+  known.stamp === stamp && (!isAmbiguous(stamp) || known.digest === digestOf(await readFile(file)))
+
+const digestOf = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex')
 
 async function mergeWithDisk(
   shared: SharedFile,
@@ -287,10 +293,18 @@ const writeAndRemember = (
   file: string,
   content: unknown,
   { indent = 0 }: SaveOptions = {},
-): SharedContent => ({
-  content: jsonSlices(content, indent),
-  onWritten: (stamp) => remember(file, { stamp, content: new KnownContent(content) }),
-})
+): SharedContent => {
+  const hash = createHash('sha1')
+  function* hashedSlices() {
+    for (const slice of jsonSlices(content, indent)) {
+      hash.update(slice)
+      yield slice
+    }
+  }
+  const onWritten = (stamp: string) =>
+    remember(file, { stamp, digest: hash.digest('hex'), content: new KnownContent(content) })
+  return { content: hashedSlices(), onWritten }
+}
 
 let packTimer: NodeJS.Timeout | undefined
 
