@@ -8,6 +8,10 @@ import { loadJson, settled } from './json-file'
 interface CachedFile {
   /** The file's stamp when it was read. */
   stamp: string
+  /** When this stamp was first seen. */
+  seenSince: number
+  /** Whether another version of the file may have the same stamp. */
+  isDoubtful: boolean
   value: Promise<unknown>
   records: RecordsById
   timer: NodeJS.Timeout
@@ -15,6 +19,9 @@ interface CachedFile {
 
 /** A list of 100,000 documents takes some 300 MB, so it is released when nothing has read it for a while. */
 const CACHE_MS = 5 * 60 * 1000
+
+/** Versions that look the same are stored within a second, if the clocks of the computers agree. */
+const DOUBTFUL_MS = 3000
 
 const cache = new Map<string, CachedFile>()
 
@@ -41,12 +48,15 @@ export async function loadCachedJson<T>(path: string, fallback: T, idField: stri
   const stamp = await stampOfFile(path)
   if (!stamp) return fallback
   const known = cache.get(path)
-  const isCurrent = known?.stamp === stamp && !isAmbiguous(stamp)
+  const isSameStamp = known?.stamp === stamp
+  const isCurrent = isSameStamp && !known.isDoubtful
+  const seenSince = isSameStamp ? known.seenSince : Date.now()
+  const isDoubtful = isAmbiguous(stamp) && Date.now() - seenSince < DOUBTFUL_MS
   const records = isCurrent ? known.records : new RecordsById(idField)
   const value = isCurrent ? (known.value as Promise<T>) : loadSharing(path, fallback, records, known?.records)
   clearTimeout(known?.timer)
   const timer = setTimeout(() => cache.delete(path), CACHE_MS).unref()
-  cache.set(path, { stamp, value, records, timer })
+  cache.set(path, { stamp, seenSince, isDoubtful, value, records, timer })
   value.catch(() => cache.delete(path))
   return value
 }

@@ -15,6 +15,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { NoteData, Tag } from '../../../bridge/records'
+import { readCachedJson } from '../../host'
 import { ask } from '../testing/ask'
 import { temporaryLibrary } from '../testing/fixtures'
 import { onSharedChange } from './shared-files'
@@ -109,3 +110,13 @@ test.runIf(canMount)(
     expect(onChange).not.toHaveBeenCalled()
   },
 )
+
+test.runIf(canMount)('a list is cached when no other version can have its time any more', async () => {
+  storeNotes(mountLibrary(0), [note('a')])
+  const read = () => readCachedJson(join(place.library, 'noteData.json'), [], 'noteId')
+  const first = await read()
+  expect(await read()).not.toBe(first)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000)
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect(await read()).toBe(await read())
+})
