@@ -123,11 +123,12 @@ const attributesOf = ({ attrs = {} }: TextNode) =>
  * words, because both sides may have received it from elsewhere.
  */
 function keyBlocks(base: TextNode, version: TextNode): Map<string, TextNode> {
-  const present = blocksOf(version).map(toWorded)
+  const present = toWorded(version)
   // Ids come last, because editors that receive the same new paragraphs give them different ids.
-  const gaps = [{ start: 0, earlier: blocksOf(base).map(toWorded), present }]
-    .flatMap((gap) => matchBlocks(gap, haveSameWords))
+  const gaps = [{ start: 0, earlier: toWorded(base), present }]
+    .flatMap((gap) => matchBlocks(gap, haveSameWordsAndPlace))
     .flatMap((gap) => (isLong(gap) ? gap : matchBlocks(gap, haveSharedWords)))
+    .flatMap((gap) => matchBlocks(gap, haveSameWords))
     .flatMap((gap) => matchBlocks(gap, haveSameId))
   for (const gap of gaps) keyUnmatched(gap)
 
@@ -184,16 +185,22 @@ type Comparison = (one: WordedBlock, other: WordedBlock) => boolean
 interface WordedBlock {
   block: TextNode
   words: string
+  /** The words of the block before, if this one has no text. */
+  place: string
   key: string
   getVocabulary(): ReadonlySet<string>
 }
 
-const toWorded = (block: TextNode): WordedBlock => ({
-  block,
-  words: `${block.type} ${textIn(block) || JSON.stringify(attributesOf(block))}`,
-  key: '',
-  getVocabulary: once(() => new Set(wordsIn(block))),
-})
+function toWorded(node: TextNode): WordedBlock[] {
+  let before = ''
+  return blocksOf(node).map((block) => {
+    const text = textIn(block)
+    const words = `${block.type} ${text || JSON.stringify(attributesOf(block))}`
+    const place = text ? '' : before
+    before = words
+    return { block, words, place, key: '', getVocabulary: once(() => new Set(wordsIn(block))) }
+  })
+}
 
 const textIn = (node: TextNode): string => node.text ?? blocksOf(node).map(textIn).join('')
 
@@ -203,6 +210,10 @@ const WORDS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]|[\p{L}\p{N
 const wordsIn = (node: TextNode): string[] => node.text?.match(WORDS) ?? blocksOf(node).flatMap(wordsIn)
 
 const haveSameWords: Comparison = (one, other) => one.words === other.words
+
+/** All empty lines are alike. One that is taken for another parts a changed paragraph from its earlier version. */
+const haveSameWordsAndPlace: Comparison = (one, other) =>
+  haveSameWords(one, other) && one.place === other.place
 
 const haveSameId: Comparison = ({ block: { attrs } }, other) =>
   Boolean(attrs?.id) && attrs?.id === other.block.attrs?.id
