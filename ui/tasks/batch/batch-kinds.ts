@@ -3,6 +3,7 @@ import { textOf } from '../../../base/values'
 import type { TaskType } from '../../common/task-types'
 import type { TextPair } from '../../common/texts'
 import type { Classify, LibraryFileRecord, OpenRecord } from '../../common/types'
+import { MARKDOWN_NAME } from '../kinds/to-markdown'
 import { outputNameOf } from '../kinds/transcript/output-name'
 
 export interface BatchKind {
@@ -51,7 +52,7 @@ export const batchKinds = {
     listHeading: ['sivu555', '要转换的PDF'],
     reads: 'pdf',
     refusal: ['sivu2180', '当前任务仅支持 PDF 文件。'],
-    resultName: () => 'full.md',
+    resultName: () => MARKDOWN_NAME,
     repeated: {
       mark: ['sivu5570', '已转换'],
       title: ['sivu5571', '再次转换？'],

@@ -1,13 +1,19 @@
 import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
-import { isLibraryDocument, requireOutputs, toPluginFile } from './task-files'
+import { storeMessage } from '../../common/texts'
+import { confirm } from '../../kit'
+import { isLibraryDocument, isOutsideFile, outputPathOf, requireOutputs, toPluginFile } from './task-files'
 import { numberOf, type TaskKind } from './task-kind'
+
+const OUTPUT_FOLDER = 'sivu_pdf_parse'
+/** The Markdown in the output folder of a file outside the library. */
+export const MARKDOWN_NAME = 'full.md'
 
 /** Converts a PDF to Markdown with a plugin. */
 export const toMarkdown: TaskKind = {
   label: ['sivu322', '转换'],
   maxConcurrency: 1,
-  outputFolder: 'sivu_pdf_parse',
+  outputFolder: OUTPUT_FOLDER,
   stages: { 1: ['sivu139', '加载中'], 2: ['sivu718', '转 Markdown 中'], 3: ['sivu2177', '生成中'] },
 
   async run({ task, signal, update, waitForOwnWorkspace }, { host, pluginStore, dataStore }) {
@@ -35,6 +41,22 @@ export const toMarkdown: TaskKind = {
   async cancel({ batchId, config }, { host }) {
     const pluginId = textOf(config.pluginId)
     if (pluginId) await host.plugin.cancelLocalParsePdf(pluginId, batchId)
+  },
+
+  /** A file outside the library can be dropped again, and may have been converted by another task since. */
+  async confirmRetry(file, host) {
+    if (!isOutsideFile(file)) return true
+    const path = host.getLocalPath([outputPathOf(host, file, OUTPUT_FOLDER), MARKDOWN_NAME])
+    if (!(await host.file.pathExist(path))) return true
+    return confirm({
+      title: storeMessage('sivu5571', '再次转换？'),
+      text: storeMessage(
+        'sivu5572',
+        '所选文件中有 {{count}} 个已转换。再次转换会替换其 Markdown，包括您的修改。',
+        { count: 1 },
+      ),
+      action: storeMessage('sivu535', '开始转 Markdown'),
+    })
   },
 
   readProgress: (report) => ({
