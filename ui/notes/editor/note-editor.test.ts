@@ -141,6 +141,8 @@ test('code stays as it is typed, also when its conversion is undone', () => {
   expect(shown()).toBe('<code>ls "a" != *.c*</code>')
   editor.commands.undo()
   expect(shown()).toBe('`ls "a" != *.c*`')
+  type(' -- ')
+  expect(shown()).toContain('*` — ')
   editor.commands.clearContent()
   editor.commands.focus('end')
   type('don`t -- ')
@@ -148,6 +150,16 @@ test('code stays as it is typed, also when its conversion is undone', () => {
   type('"--"')
   expect(shown()).toBe('don`t — <code>"--"</code>')
 })
+
+test.each(['Press ` and **wait** --', 'the 90`s **wait** --', 'п`ять **wait** --'])(
+  'a backtick that begins no code changes nothing behind it in %j',
+  (text) => {
+    edit(title(''), paragraph())
+    editor.commands.focus('end')
+    type(text)
+    expect(editor.getHTML()).toContain('<strong>wait</strong> —')
+  },
+)
 
 test('a formula behind a price stays as it is typed', () => {
   edit(title(''), paragraph())
