@@ -292,6 +292,17 @@ test.each([
   ])
 })
 
+test.each([
+  ['within a sentence', 72, 80.5],
+  ['far from the text', 20, 90],
+])('a private sign %s is no bullet', async (_, signLeft, textLeft) => {
+  const sign = textAt(signLeft, 200 + LINE_PITCH_PT, '\xa7', 'Kana')
+  const lines = prose(2).map((line, at) =>
+    textAt(at ? textLeft : Math.max(signLeft, 72), 200 + at * LINE_PITCH_PT, line),
+  )
+  expect((await analyze(sign + lines.join(''))).map(({ kind }) => kind)).not.toContain('listItem')
+})
+
 test('a tab with a code of its own is a blank', async () => {
   const [block] = await blocksOf(
     textAt(72, 200, 'whales') + textAt(100, 200, '\x01', 'Kana') + textAt(105, 200, prose(3)),

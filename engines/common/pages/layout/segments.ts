@@ -6,6 +6,7 @@ import { ASCENT_EM, DESCENT_EM } from '../content/page-content'
 import type { Glyph, Line, Segment } from '../model'
 import { mostCommon, roundTo, shareOf } from '../statistics'
 import { hasUnspacedWords, isRightToLeft, toCharacters } from '../text/characters'
+import { BULLET, SENTENCE_END } from './patterns'
 
 /** Gutters between columns are wider; nearly all blanks are narrower. */
 export const MAX_WORD_GAP_EM = 0.75
@@ -17,6 +18,7 @@ const MIN_PROSE_WIDTH_EM = 12
 /** Other private characters may be numerals, which stand in front of headings. */
 const MEANINGLESS_SIGN = /^[\uf020-\uf0ff\ufffd]$/
 const MIN_BULLET_GAP_EM = 0.2
+const MAX_BULLET_GAP_EM = 5
 
 export function findSegments(glyphs: readonly Glyph[]): Segment[] {
   const segments = joinNeighbours(piecesInFileOrder(glyphs)).map(toSegment)
@@ -45,26 +47,44 @@ export function findLines(segments: readonly Segment[]): Line[] {
     host?.segments.push(...row.segments)
     if (host) pull(rows, [row])
   }
-  return rows
+  const lines = rows
     .map(({ band, segments }) => {
       const ordered = segments.sort((a, b) => a.left - b.left)
       const glyphs: Glyph[] = []
       const [small, large] = partition(ordered, ({ size }) => size < band.size * 0.85)
       for (const segment of [...large, ...small]) insertGlyphs(glyphs, segment.glyphs)
-      readBullet(glyphs)
       return { ...toSegment(glyphs), ...boxAround(ordered), baseline: band.baseline, segments: ordered }
     })
     .sort((a, b) => a.baseline - b.baseline)
+  for (const [at, line] of lines.entries()) readBullet(line, lines[at - 1])
+  return lines
 }
 
 /**
  * A sign without a meaning at the start of a line is a bullet. Word takes its bullets from fonts of symbols. In front of a
- * formula it is rather a bracket.
+ * formula it is rather a bracket, far from the text a warning in the margin, and within a sentence an arrow or a key.
  */
-function readBullet(glyphs: readonly Glyph[]) {
+function readBullet(line: Line, above: Line | undefined) {
+  const { glyphs } = line
   const [sign, next] = isRightToLeft(glyphs) ? glyphs.toReversed() : glyphs
   if (!sign || !next || next.font.isMath || !MEANINGLESS_SIGN.test(sign.text)) return
-  if (-overlapX(sign, next) > sign.size * MIN_BULLET_GAP_EM) sign.text = '•'
+  const gapEm = -overlapX(sign, next) / sign.size
+  if (gapEm < MIN_BULLET_GAP_EM || gapEm > MAX_BULLET_GAP_EM) return
+  if (gapEm < MAX_WORD_GAP_EM && above && readsOn(above, line)) return
+  sign.text = '•'
+  line.text = toSegment(glyphs).text
+}
+
+/** Tells whether a line may belong to the sentence of the line above. */
+function readsOn(above: Line, line: Line): boolean {
+  const edge = isRightToLeft(line.glyphs) ? 'right' : 'left'
+  return (
+    isProse(above) &&
+    !SENTENCE_END.test(above.text) &&
+    !BULLET.test(above.text) &&
+    Math.abs(above[edge] - line[edge]) < 1 &&
+    -overlapY(above, line) < line.size * 0.5
+  )
 }
 
 export function toSegment(glyphs: Glyph[]): Segment {
