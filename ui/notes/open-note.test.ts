@@ -153,6 +153,21 @@ test('while the notes cannot be loaded none is written, and typed text is stored
   expect(titles()).toEqual(['New'])
 })
 
+test('text that the list of notes does not accept stays open until it does', async () => {
+  open.setFile(file('a'))
+  type(open, 'Old')
+  await open.save()
+  notesCanBeRead = false
+  await session.reload()
+  type(open, 'New')
+  open.setFile(file('b'))
+  open.startNew()
+  notesCanBeRead = true
+  await session.reload()
+  await session.flush()
+  expect(titles()).toEqual(['New'])
+})
+
 test.each([
   ['meanwhile', true],
   ['while the notes could not be loaded', false],

@@ -68,7 +68,7 @@ export class OpenNote {
       this.#session.register({
         flush: this.save,
         reload: this.save,
-        isInDanger: () => this.#changed !== undefined && !dataStore.areNotesOpen,
+        isInDanger: () => this.#isRefused,
       }),
     ]
     return () => {
@@ -85,6 +85,11 @@ export class OpenNote {
   /** Includes changes that are not saved yet. */
   get content(): RichTextDocument {
     return this.#changed?.toJSON() ?? (this.note.content as RichTextDocument)
+  }
+
+  /** Whether the list of notes does not accept the text now. No other note may take its place until it does. */
+  get #isRefused(): boolean {
+    return this.#changed !== undefined && !this.#stores.dataStore.areNotesOpen
   }
 
   change = (text: ChangedText) => {
@@ -106,13 +111,14 @@ export class OpenNote {
   }
 
   open(note: NoteData, takesFocus = true) {
-    if (note.noteId === this.note.noteId) return
+    if (note.noteId === this.note.noteId || this.#isRefused) return
     this.#saveQuietly()
     this.#show(note, takesFocus)
   }
 
   /** The new note is linked to the same document as the last one. */
   startNew = () => {
+    if (this.#isRefused) return
     const { isLinked } = this
     this.#saveQuietly()
     this.#show(isLinked ? { ...createBlankNoteData(), ...this.#link } : createBlankNoteData(), true)
@@ -124,7 +130,7 @@ export class OpenNote {
    */
   setFile(file: LibraryFileRecord | undefined) {
     if (file === this.file) return
-    const isOther = file && this.file && file.fileId !== this.file.fileId
+    const isOther = file && this.file && file.fileId !== this.file.fileId && !this.#isRefused
     if (isOther) this.#saveQuietly()
     if (file) runInAction(() => Object.assign(this, { file }))
     if (isOther) this.#show(createBlankNoteData(), false)
