@@ -2,9 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { NoteData, WorkspaceRecord } from '../common/types'
 
 const deleteNoteImg = vi.hoisted(() => vi.fn(async () => {}))
-vi.mock('../common/host', () => ({ host: { file: { deleteNoteImg } } }))
+const readFileUint8 = vi.hoisted(() => vi.fn())
+vi.mock('../common/host', () => ({ host: { file: { deleteNoteImg, readFileUint8 } } }))
 
-import { picturesOnClipboard, RemovedPictures } from './removed-pictures'
+import {
+  keepPicturesOnClipboard,
+  picturesOfDeletedNotes,
+  picturesOnClipboard,
+  RemovedPictures,
+} from './removed-pictures'
 
 const noteWith = (absolutePath: string) =>
   ({
@@ -31,4 +37,12 @@ test.each([
   Object.assign(stores, later)
   await removed.deleteUnused()
   expect(deleteNoteImg.mock.calls).toEqual(deleted)
+})
+
+test('a picture that cannot be read keeps neither its note from being deleted nor the other pictures', async () => {
+  vi.spyOn(console, 'error').mockReturnValueOnce()
+  for (const name of ['unreadable', 'a']) picturesOnClipboard.add(`/note/n/${name}.png`)
+  readFileUint8.mockRejectedValueOnce(new Error('EIO')).mockResolvedValueOnce(new Uint8Array())
+  await keepPicturesOnClipboard('n')
+  expect([...picturesOfDeletedNotes.keys()]).toEqual(['/note/n/a.png'])
 })

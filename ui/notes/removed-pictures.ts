@@ -12,12 +12,17 @@ export const picturesOnClipboard = new Set<string>()
 /** Copied or cut pictures by their paths, whose files were deleted together with their note. */
 export const picturesOfDeletedNotes = new Map<string, File>()
 
-/** Must be called before a note is deleted. */
+/** Must be called before a note is deleted. Never throws, since the note must go also when a picture can't be read. */
 export async function keepPicturesOnClipboard(noteId: string) {
   for (const path of picturesOnClipboard) {
     const [folder, name = ''] = path.split(/[\\/]/).slice(-2)
-    const bytes = folder === noteId && (await host.file.readFileUint8(path))
-    if (bytes) picturesOfDeletedNotes.set(path, new File([new Uint8Array(bytes)], name))
+    if (folder !== noteId) continue
+    try {
+      const bytes = await host.file.readFileUint8(path)
+      if (bytes) picturesOfDeletedNotes.set(path, new File([new Uint8Array(bytes)], name))
+    } catch (error) {
+      console.error('A picture on the clipboard was not kept:', error)
+    }
   }
 }
 
