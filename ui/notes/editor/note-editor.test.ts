@@ -529,6 +529,20 @@ test('words that somebody else adds at the caret part no word that is being type
   expect(blocks()[1]).toBe('paragraph budget (Monday)')
 })
 
+test.each([
+  ['adds behind the selection', 'the old', 'the old (Monday)', 'the new (Monday)'],
+  ['writes in place of the selection', 'the old days', 'a young child', 'newa young child'],
+])('words that somebody else %s are not replaced with it', (_, before, after, expected) => {
+  const document = (text: string) =>
+    ({ type: 'doc', content: [title('T'), paragraph(text)] }) as RichTextDocument
+  edit(...document(before).content)
+  const from = editor.state.doc.content.size - 1 - before.length + before.indexOf('old')
+  editor.commands.setTextSelection({ from, to: from + 'old'.length })
+  expect(applyOutsideChanges(editor, document(before), document(after))).toBe(true)
+  editor.commands.insertContent('new')
+  expect(blocks()[1]).toBe(`paragraph ${expected}`)
+})
+
 const textNode = (text: string) => ({ type: 'text', text })
 
 test.each([

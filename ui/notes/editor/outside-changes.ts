@@ -45,10 +45,14 @@ export function applyOutsideChanges(
       new ReplaceStep(start + shift, (isCaretLine ? start : end) + shift, newer.slice(newStart, newEnd)),
     )
   }
-  // Words that were inserted at the caret must not part the word that is being typed.
-  const $caret = tr.doc.resolve(tr.mapping.map(state.selection.head, -1))
-  if (state.selection instanceof TextSelection && state.selection.empty && $caret.parent.inlineContent)
-    tr.setSelection(new TextSelection($caret))
+  // Words that were inserted at the caret must not part the word that is being typed, nor become a part of the selection.
+  const { selection } = state
+  const end = tr.mapping.map(selection.to, -1)
+  const resolve = (position: number) =>
+    tr.doc.resolve(position === selection.to ? end : Math.min(tr.mapping.map(position), end))
+  const [$anchor, $head] = [resolve(selection.anchor), resolve(selection.head)]
+  if (selection instanceof TextSelection && $anchor.parent.inlineContent && $head.parent.inlineContent)
+    tr.setSelection(new TextSelection($anchor, $head))
   // If nothing was typed here, the text is the same as the stored one and needs no saving.
   if (tr.docChanged)
     editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', !typed.length))
