@@ -4,7 +4,7 @@
 // `SEED=n` chooses other operations, and `ROUNDS=n` a longer run.
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
@@ -178,6 +178,11 @@ class RandomRun {
     },
     'is frozen': async (computer) => {
       computer.freeze()
+      while (this.#isReplacingList(computer)) {
+        computer.thaw()
+        await wait(1)
+        computer.freeze()
+      }
       await wait(this.#random(LONGEST_FREEZE_MS))
       computer.thaw()
     },
@@ -194,6 +199,16 @@ class RandomRun {
       writeFileSync(lock, owner)
     },
   }
+
+  /**
+   * Before a computer replaces a list, it checks its lock for the last time. If it froze after that, it would undo what others
+   * store meanwhile, which no lock can prevent.
+   */
+  #isReplacingList = (computer: Computer): boolean =>
+    temporaryFiles(computer).some((path) => {
+      const [, list] = /^\.(\w+\.json)\.\w+\.tmp$/.exec(basename(path)) ?? []
+      return list && path !== lockPath(join(dirname(path), list)) && !this.#abandoned.has(path)
+    })
 
   /** Waits until everything is stored and synced, and compares it with the model. */
   async #settle() {
