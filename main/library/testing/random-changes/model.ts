@@ -78,7 +78,8 @@ export class Model {
     if (!this.isSynced)
       wrong.push(...[...this.#erased].filter((id) => ids.has(id)).map((id) => `${id} returned`))
 
-    for (const id of known) if (!ids.has(id)) this.#erased.add(id)
+    // No operation deletes notes and chats. One that is missing was never stored, and may still be created.
+    for (const id of known) if (!ids.has(id) && this.#fields.has(`${id}/place`)) this.#erased.add(id)
     this.uncertainCreations = 0
     this.#fields.clear()
     for (const [key, value] of Object.entries(stored))
