@@ -194,6 +194,15 @@ test('switching back removes a translation also where text in it is marked', asy
   expect(await markupOf('p')).toBe('One whale sings')
 })
 
+test('switching back removes a translation also where the site has changed a number in it', async () => {
+  await show('<p>It is <b id="clock">1</b> now</p><h1>Old</h1>')
+  await translate('Es ist <b id="clock">1</b> Uhr', 'Alt')
+  await page.evaluate('clock.textContent = 2; document.querySelector("h1").firstChild.data = "New"')
+  await runtime.restoreOriginalContent()
+  expect(await markupOf('p')).toBe('It is <b id="clock">1</b> now')
+  expect(await markupOf('h1')).toBe('New')
+})
+
 test('a site can replace translated text, and remove all between two empty texts', async () => {
   await show('<main><p>One</p>Two</main>')
   await page.evaluate(`{

@@ -6,6 +6,8 @@ export interface TranslatedBlock {
   original: Element
   translated: ChildNode[]
   translatedText: string
+  /** What each text of the translation contained when it was inserted. */
+  texts: Map<Text, string>
 }
 
 interface PageState {

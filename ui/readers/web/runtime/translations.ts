@@ -3,6 +3,7 @@ import { BLOCK_ID_ATTRIBUTE } from './blocks'
 import { WRAPPER_TAG } from './dom'
 import { removeWrappers } from './loose-text'
 import { pageState } from './page-state'
+import { collectTextNodes } from './text-nodes'
 import { buildTranslatedNodes } from './translated-markup'
 import type { WebPageTranslation } from './types'
 
@@ -27,7 +28,8 @@ export function applyBlockTranslations(items: (Partial<WebPageTranslation> | nul
   for (const { block, nodes, original = takeOriginal(block) } of changes) {
     const translated = [...nodes.childNodes]
     block.replaceChildren(nodes)
-    translatedBlocks.set(block, { original, translated, translatedText: textOf(translated) })
+    const texts = new Map(collectTextNodes(block).map((text) => [text, text.data]))
+    translatedBlocks.set(block, { original, translated, translatedText: textOf(translated), texts })
   }
   observeOriginals()
   return changes.length
@@ -67,14 +69,16 @@ function observeOriginals() {
 }
 
 function restoreBlock(block: Element) {
-  const { original, translated, translatedText } = pageState.__sivuTranslatedBlocks?.get(block) ?? {}
+  const { original, translated, translatedText, texts } = pageState.__sivuTranslatedBlocks?.get(block) ?? {}
   pageState.__sivuTranslatedBlocks?.delete(block)
   block.removeAttribute(ORIGINAL_ATTRIBUTE)
-  if (!original || !translated) return
+  if (!original || !translated || !texts) return
   // The site may have added something behind the translation. Marks that are drawn in it replace its nodes.
   const isInPlace = translated.every((node) => node.parentNode === block)
   const shown = isInPlace ? translated : [...block.childNodes]
-  if (textOf(shown) !== translatedText) return // The site has written a new text over the translation.
+  // The site may have written a new text over the translation, or only changed a number in it.
+  const isTranslated = [...texts].some(([text, data]) => block.contains(text) && text.data === data)
+  if (!isTranslated && textOf(shown) !== translatedText) return
   block.prepend(...original.childNodes)
   for (const node of shown) node.remove()
 }
