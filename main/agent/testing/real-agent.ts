@@ -11,6 +11,7 @@ import { FakePlatform, FakeWindow } from '../../host/testing/fake-platform'
 import { ownUserData } from '../../host/testing/own-user-data'
 import { createService } from '../../plugins'
 import { chatRequests } from '../chat/chat'
+import { messageText } from '../chat/system-rules'
 import { agentRunner } from '../runner'
 
 export const KEY = 'sk-of-the-user'
@@ -25,10 +26,11 @@ class RealAgent {
   readonly proxied: string[] = []
 
   async ask(question: string, more: Partial<StreamChatRequest> = {}): Promise<StreamChatResult> {
+    const { messages = [{ role: 'user', content: question }] } = more
     const reply = await this.requests['agent.streamChat']({
       serviceId: 'stand-in',
-      messages: [{ role: 'user', content: question }],
-      parts: [{ text: question, origin: 'typed' }],
+      messages,
+      parts: [{ text: messageText(messages.at(-1)?.content), origin: 'typed' }],
       signalId: this.signalId,
       ...more,
     })
