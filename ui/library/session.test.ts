@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { SaveTogether } from './list-move'
 import { moveStep, type WorkspaceList, WorkspaceSession } from './session'
@@ -291,6 +293,24 @@ test('the list of a document is loaded on demand, reloaded with the others and d
   await late
   await expect(session.change(chats, add('lost'))).rejects.toThrow('not loaded')
   expect([disk.lists.A?.chats, disk.lists.B?.chats]).toEqual([['synced'], undefined])
+})
+
+test('the list of a document that was closed is released from memory', async () => {
+  setFlagsFromString('--expose-gc')
+  const collectGarbage = runInNewContext('gc')
+  const loaded: WeakRef<string[]>[] = []
+  const load = async () => {
+    const list = ['note']
+    loaded.push(new WeakRef(list))
+    return list
+  }
+  const source = { name: 'annotations', initial: [], load, save: async () => {} }
+  for (let count = 0; count < 3; count++) session.close(await session.open<string[]>(source))
+  const countKept = () => {
+    collectGarbage()
+    return loaded.filter((list) => list.deref()).length
+  }
+  await expect.poll(countKept).toBe(0)
 })
 
 test('a failed change is sent again by a flush, and counts as in danger until then', async () => {

@@ -4,6 +4,7 @@
 // a list is sent only while the window shows the workspace that the list was loaded from: not before it has loaded,
 // not if loading failed, and not between leaving one workspace and having loaded the next.
 
+import { noop } from 'es-toolkit'
 import { observable, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import { AfterPaint } from './after-paint'
@@ -72,9 +73,9 @@ export class WorkspaceSession {
   #loading: Promise<void> | undefined
   /**
    * Ends when no list is being read. The host takes the version that it has read last for the one that the window has, so a
-   * read that is superseded must not end after the next one.
+   * read that is superseded must not end after the next one. It resolves to nothing, or all lists would stay in memory.
    */
-  #reading: Promise<unknown> | undefined
+  #reading: Promise<void> | undefined
   /** The workspace from which the lists were loaded. */
   #workspace: string | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
@@ -95,7 +96,7 @@ export class WorkspaceSession {
     try {
       await this.#loading // a load that began earlier does not include this list
       const reading = source.load()
-      this.#reading = Promise.allSettled([this.#reading, reading])
+      this.#reading = Promise.allSettled([this.#reading, reading]).then(noop)
       const value = await reading
       if (!this.#documentLists.has(list as WorkspaceList<unknown>)) throw new CodedError('workspaceLeft', {})
       if (!list.isOpen) runInAction(() => list.applyLoad({ status: 'fulfilled', value }))
@@ -337,7 +338,7 @@ export class WorkspaceSession {
     if (!isCurrent()) return this.#loading
     const lists = [...this.#lists]
     const reading = Promise.allSettled(lists.map((list) => list.source.load()))
-    this.#reading = reading
+    this.#reading = reading.then(noop)
     const loads = await reading
     if (!isCurrent()) return this.#loading
 
