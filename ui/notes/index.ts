@@ -2,4 +2,3 @@
 
 export { LibraryExports } from './export/library-exports'
 export { followNoteLink, isNoteRoute } from './note-link'
-export { hasParseResult } from './parsed/parse-result'

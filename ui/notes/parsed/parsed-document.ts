@@ -4,6 +4,7 @@ import { makeObservable, observableRef, runInAction } from 'mobx'
 import { customEvents, eventBus } from '../../common/events'
 import type { Sivu } from '../../common/host'
 import type { Stores } from '../../common/inject'
+import { type ParsePaths, parsePathsOf } from '../../common/parse-result'
 import type { LibraryFileRecord } from '../../common/types'
 import { loadLayoutContents, loadParseContent } from './load-content'
 import { Layout } from './model/layout'
@@ -13,7 +14,6 @@ import {
   type PanelItem,
   type ParseItem,
 } from './model/parse-item'
-import { type ParsePaths, parsePathsOf } from './parse-result'
 import { ParsedTranslations } from './parsed-translations'
 
 export type ParsedContent =

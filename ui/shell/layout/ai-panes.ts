@@ -4,12 +4,12 @@ import type { ComponentType } from 'react'
 import { ChatPane } from '../../chat/pane'
 import { customEvents, type EventName } from '../../common/events'
 import type { Stores } from '../../common/inject'
+import { hasParseResult } from '../../common/parse-result'
 import type { TextPair } from '../../common/texts'
 import type { LibraryFileRecord } from '../../common/types'
 import { hasSubtitles, SubtitlePane } from '../../media/subtitle-panel/pane'
 import { NotePane } from '../../notes/pane'
 import { ParsedPane } from '../../notes/parsed/pane'
-import { hasParseResult } from '../../notes/parsed/parse-result'
 import { TranslateHistoryPane } from '../../translation'
 
 export interface AIPane {

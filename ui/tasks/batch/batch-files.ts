@@ -1,10 +1,10 @@
 // The files that the batch dialog lists, and those that the user has chosen.
 import { partition, uniqBy } from 'es-toolkit'
 import { makeAutoObservable, observableRef } from 'mobx'
-import { isRecord } from '../../../base/values'
 import { removeFolder } from '../../common/folders'
 import type { Sivu } from '../../common/host'
 import { generatepid } from '../../common/ids'
+import { hasParseResult } from '../../common/parse-result'
 import type { Classify, LibraryFileRecord, OpenRecord } from '../../common/types'
 import type { DataStore, TranscriptStates, TranslatesStore, WorkspaceStore } from '../../library'
 import { kindOf } from '../kinds'
@@ -72,7 +72,7 @@ export class BatchFiles {
         lookUp: (files) => translated.check(files),
         lookUpShown: (files) => translated.check(files),
       },
-      toMd: { has: ({ parseData }) => isRecord(parseData) && Boolean(parseData.contentPath) },
+      toMd: { has: hasParseResult },
       transcript: {
         has: ({ fileId }) => transcripts.statusOf(fileId) === 'ready',
         lookUp: (files) => transcripts.check(files),

@@ -1,7 +1,7 @@
 import type { Sivu } from '../../common/host'
 import type { FileTaskState, TaskFile } from '../../common/task-types'
 import type { TextPair } from '../../common/texts'
-import type { OpenRecord } from '../../common/types'
+import type { LibraryFileRecord, OpenRecord } from '../../common/types'
 import type { DataStore, TranslatesStore, WorkspaceStore } from '../../library'
 import type { PluginStore } from '../../plugins'
 
@@ -53,7 +53,7 @@ export interface TaskKind {
   /** The texts that a card shows while the task runs, by `parseType`. */
   stages?: Record<number, TextPair>
   /** Asks before a retry replaces a result that the user may have changed. Resolves to whether to go on. */
-  confirmRetry?(file: TaskFile, host: Sivu): Promise<boolean>
+  confirmRetry?(file: TaskFile & Pick<LibraryFileRecord, 'parseData'>, host: Sivu): Promise<boolean>
   /** Options that replace the stored ones when the user retries a task that did not finish. */
   retryConfig?: OpenRecord
 }

@@ -12,3 +12,11 @@ test('a retry asks before it replaces Markdown that another task has made beside
   expect(confirm).not.toHaveBeenCalled()
   expect(await mayRetry('/data/done.pdf')).toBe(false)
 })
+
+test('a retry asks before it replaces the Markdown that a document of the library has already', async () => {
+  const { host } = fakeHost()
+  const file = { name: 'a', classify: 'pdf', path: 'pdf/a/a.pdf', workspaceId: 'A' }
+  expect(await toMarkdown.confirmRetry?.(file, host)).toBe(true)
+  const converted = { ...file, parseData: { contentPath: 'pdf/a/extracted/content.json' } }
+  expect(await toMarkdown.confirmRetry?.(converted, host)).toBe(false)
+})

@@ -1,5 +1,6 @@
 import { CodedError, restoreError } from '../../../base/errors/coded-error'
 import { textOf } from '../../../base/values'
+import { hasParseResult } from '../../common/parse-result'
 import { storeMessage } from '../../common/texts'
 import { confirm } from '../../kit'
 import { isLibraryDocument, isOutsideFile, outputPathOf, requireOutputs, toPluginFile } from './task-files'
@@ -43,11 +44,12 @@ export const toMarkdown: TaskKind = {
     if (pluginId) await host.plugin.cancelLocalParsePdf(pluginId, batchId)
   },
 
-  /** A file outside the library can be dropped again, and may have been converted by another task since. */
   async confirmRetry(file, host) {
-    if (!isOutsideFile(file)) return true
-    const path = host.getLocalPath([outputPathOf(host, file, OUTPUT_FOLDER), MARKDOWN_NAME])
-    if (!(await host.file.pathExist(path))) return true
+    // A file outside the library can be dropped again, and may have been converted by another task since.
+    const hasResult = isOutsideFile(file)
+      ? await host.file.pathExist(host.getLocalPath([outputPathOf(host, file, OUTPUT_FOLDER), MARKDOWN_NAME]))
+      : hasParseResult(file)
+    if (!hasResult) return true
     return confirm({
       title: storeMessage('sivu5571', '再次转换？'),
       text: storeMessage(
