@@ -32,7 +32,7 @@ interface SessionPart {
   refuseToLeave?(): void
   /** Whether the part holds changes that could not be saved, or does work that would be lost with the window. */
   isInDanger?(): boolean
-  /** Whether long jobs are waiting or running. The user must agree before a switch of the workspace cancels them. */
+  /** Whether long jobs are waiting or running. The user is asked before he ends them by leaving the workspace or the window. */
   hasJobs?(): boolean
   cancelJobs?(): void
   /**

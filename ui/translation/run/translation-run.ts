@@ -38,7 +38,7 @@ export class TranslationRun {
   /**
    * Stops the previous translation and runs `work`, which translates the document's units and stores them. An error
    * from `work` is shown in one notice, unless the run was stopped. Never rejects. While it runs, the user is asked
-   * before another workspace is opened. It ends when its document or workspace is deleted.
+   * before another workspace is opened or the window closes. It ends when its document or workspace is deleted.
    */
   async start(
     params: TranslateStartParams,
