@@ -40,7 +40,7 @@ interface SharedFile {
 interface KnownFile {
   /** Undefined when there was no file, and `NEWER` when the disk holds more than the window has. */
   stamp: string | undefined
-  /** Of the file's bytes. It tells apart versions with the same stamp. */
+  /** Of the file's bytes, if the stamp is ambiguous. It tells apart versions with the same stamp. */
   digest?: string
   content: KnownContent
   /** The stamp of the last changed version that the window was notified of. */
@@ -61,7 +61,7 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
     const known = knownFiles.get(file)
     const stamp = await stampOfFile(file)
     requireKnownList(shared, known, stamp)
-    const digest = isAmbiguous(stamp) ? digestOf(await readFile(file)) : undefined
+    const digest = isAmbiguous(stamp) ? digestOf([await readFile(file)]) : undefined
     const content = await read().catch((error) => {
       throw error instanceof SyntaxError && isLibraryList(shared.path) ? damagedList(file, error) : error
     })
@@ -256,9 +256,13 @@ async function hasSharedChanges(library: string): Promise<boolean> {
 
 /** `stamp` is the present one of the file. */
 const isOnDisk = async (known: KnownFile, file: string, stamp: string | undefined) =>
-  known.stamp === stamp && (!isAmbiguous(stamp) || known.digest === digestOf(await readFile(file)))
+  known.stamp === stamp && (!isAmbiguous(stamp) || known.digest === digestOf([await readFile(file)]))
 
-const digestOf = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex')
+function digestOf(slices: Iterable<string | Buffer>): string {
+  const hash = createHash('sha1')
+  for (const slice of slices) hash.update(slice)
+  return hash.digest('hex')
+}
 
 async function mergeWithDisk(
   shared: SharedFile,
@@ -293,18 +297,13 @@ const writeAndRemember = (
   file: string,
   content: unknown,
   { indent = 0 }: SaveOptions = {},
-): SharedContent => {
-  const hash = createHash('sha1')
-  function* hashedSlices() {
-    for (const slice of jsonSlices(content, indent)) {
-      hash.update(slice)
-      yield slice
-    }
-  }
-  const onWritten = (stamp: string) =>
-    remember(file, { stamp, digest: hash.digest('hex'), content: new KnownContent(content) })
-  return { content: hashedSlices(), onWritten }
-}
+): SharedContent => ({
+  content: jsonSlices(content, indent),
+  onWritten(stamp) {
+    const digest = isAmbiguous(stamp) ? digestOf(jsonSlices(content, indent)) : undefined
+    remember(file, { stamp, digest, content: new KnownContent(content) })
+  },
+})
 
 let packTimer: NodeJS.Timeout | undefined
 
