@@ -11,7 +11,7 @@ import { toast } from '../kit'
 import type { DataStore, WorkspaceStore } from '../library'
 import { forgetAgentSession } from './agent-session'
 import type { ConversationStore } from './conversations'
-import { type FieldChange, QuestionEditor, textOf } from './input/question-parts'
+import { type FieldChange, QuestionEditor, questionText } from './input/question-parts'
 import type { PresetChoice } from './presets/preset-choice'
 import type { ChatRunState, ChatRuns } from './runs'
 import { refusalOf } from './send/check'
@@ -121,7 +121,7 @@ export class ConversationSession {
   }
 
   get inputMessage(): string {
-    return textOf(this.#question.parts)
+    return questionText(this.#question.parts)
   }
 
   /** The attachments of the question that is being written. */
@@ -305,7 +305,7 @@ export class ConversationSession {
     const shownPlace = place in this.unsentQuestions ? place : UNKNOWN_PLACE
     const { [shownPlace]: shown, ...others } = this.unsentQuestions
     const question = { parts: [], ...shown, ...changes }
-    const isEmpty = !textOf(question.parts) && !question.contexts && !question.isAboutWholeText
+    const isEmpty = !questionText(question.parts) && !question.contexts && !question.isAboutWholeText
     runInAction(() => {
       this.unsentQuestions = isEmpty ? others : { ...others, [place]: question }
     })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { QuestionPart } from '../../../bridge/ai'
-import { type FieldChange, QuestionEditor, textOf } from './question-parts'
+import { type FieldChange, QuestionEditor, questionText } from './question-parts'
 
 /** A text field that reports its changes as the browser does. */
 class Field {
@@ -8,7 +8,7 @@ class Field {
   readonly #editor = new QuestionEditor()
 
   replace(old: string, text: string, inputType: string, data: string | null = text) {
-    const before = textOf(this.parts)
+    const before = questionText(this.parts)
     const start = old ? before.indexOf(old) : before.length
     const after = before.slice(0, start) + text + before.slice(start + old.length)
     return this.change({ text: after, end: start + text.length, inputType, data })
@@ -21,7 +21,7 @@ class Field {
 
   change(change: FieldChange) {
     this.parts = this.#editor.change(this.parts, change)
-    expect(textOf(this.parts)).toBe(change.text)
+    expect(questionText(this.parts)).toBe(change.text)
     return this
   }
 

@@ -25,7 +25,7 @@ const TYPING = new Set([
 /** The browser undoes more steps, but text that it brings back after so many changes no longer counts as typed. */
 const MAX_EARLIER = 1000
 
-export const textOf = (parts: Parts): string => parts.map(({ text }) => text).join('')
+export const questionText = (parts: Parts): string => parts.map(({ text }) => text).join('')
 
 /** Follows the changes of one field. */
 export class QuestionEditor {
@@ -37,12 +37,12 @@ export class QuestionEditor {
   /** Returns the parts after a change. */
   change(parts: Parts, change: FieldChange): Parts {
     const { text, inputType = '' } = change
-    const before = textOf(parts)
+    const before = questionText(parts)
     const [start, end] = insertedRange(before, change)
     const oldEnd = before.length - (text.length - end)
     if (start < before.length && parts !== this.#afterDeletion)
       this.#earlier = [parts, ...this.#earlier].slice(0, MAX_EARLIER)
-    const undone = inputType.startsWith('history') && this.#earlier.find((one) => textOf(one) === text)
+    const undone = inputType.startsWith('history') && this.#earlier.find((one) => questionText(one) === text)
     const inserted = text.slice(start, end)
     const changed =
       undone ||
