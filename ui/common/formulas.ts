@@ -1,4 +1,4 @@
-export interface FoundFormula {
+interface FoundFormula {
   index: number
   /** With its signs. */
   source: string

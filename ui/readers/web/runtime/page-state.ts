@@ -1,7 +1,7 @@
 // State that outlasts an action. The script runs anew for each action, so this is stored on the window of the isolated
 // world, which the site cannot see and which ends with the document.
 
-export interface TranslatedBlock {
+interface TranslatedBlock {
   /** Contains the original children of the block, which still have the site's listeners. */
   original: Element
   translated: ChildNode[]
