@@ -216,7 +216,7 @@ test('a picture that was cut out of a note can still be pasted when that note is
   await notes.getByText('Untitled').waitFor({ state: 'detached' })
   const files = () =>
     ['Sivu.library/note', 'temp'].flatMap((folder) => readdirSync(join(app.userData, folder)))
-  await expect.poll(files).toEqual([])
+  await expect.poll(files, { timeout: 60_000 }).toEqual([]) // Somebody else could still bring the note back.
 
   await text(page).click()
   await page.keyboard.press('Control+V')

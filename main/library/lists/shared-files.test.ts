@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { CodedError } from '../../../base/errors/coded-error'
 import type { FolderRecord, LibraryFileRecord, NoteData, TrashEntry } from '../../../bridge/records'
 import { replaceFile } from '../../host'
+import { runShutdownWork } from '../../host/lifecycle/shutdown'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
@@ -158,7 +159,10 @@ test('what two people write in different paragraphs of one note stays, and both 
   expect(readdirSync(place.library)).toEqual(['noteData.json'])
 })
 
-test('a note that is deleted while somebody else changes it stays with its pictures', async () => {
+test.each([
+  ['before', true],
+  ['after', false],
+])('a note that somebody else changes just %s its deletion stays with its pictures', async (_, isBefore) => {
   const content = {
     type: 'doc',
     content: [{ type: 'imageUpload', attrs: { absolutePath: '/note/n/a.png' } }],
@@ -167,8 +171,10 @@ test('a note that is deleted while somebody else changes it stays with its pictu
   writeFileSync(join(place.library, 'note/n/a.png'), '')
   storeElsewhere('noteData.json', [{ ...note('n', 'Old', 1), content }])
   await ask('file.getNoteData')
+  if (!isBefore) await ask('file.updateNoteData', [], { noteId: 'n' })
   storeElsewhere('noteData.json', [{ ...note('n', 'There', 2), content }])
-  await ask('file.updateNoteData', [], { noteId: 'n' })
+  if (isBefore) await ask('file.updateNoteData', [], { noteId: 'n' })
+  await runShutdownWork() // It does what else happens after a while.
   expect(stored('noteData.json')).toHaveLength(1)
   expect(readdirSync(join(place.library, 'note/n'))).toEqual(['a.png'])
 })

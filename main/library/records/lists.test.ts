@@ -5,6 +5,7 @@ import { CodedError } from '../../../base/errors/coded-error'
 import type { LibraryFileRecord, NoteData, Tag } from '../../../bridge/records'
 import type { RequestName } from '../../../bridge/requests'
 import { resolveUserDataPath } from '../../host'
+import { runShutdownWork } from '../../host/lifecycle/shutdown'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
 
@@ -120,10 +121,12 @@ test('pictures of a note lie with the library, and leave it with the note, unles
   expect(await ask('file.deleteNoteImg', '/note/n/a.png')).toBe(false)
   await ask('file.saveNoteImg', picture, 'other')
   await ask('file.updateNoteData', [{ noteId: 'other' } as NoteData], { noteId: 'n' })
+  await runShutdownWork() // It does what else happens after a while.
   expect(readdirSync(join(place.library, 'note'))).toEqual(['other'])
   for (const absolutePath of ['/note/other/a.png', '\\note\\other\\a.png']) {
     const copy = { noteId: 'copy', content: { content: [{ attrs: { absolutePath } }] } }
     await ask('file.updateNoteData', [copy as NoteData], { noteId: 'other' })
+    await runShutdownWork()
     expect(readdirSync(join(place.library, 'note/other'))).toEqual(['a.png'])
   }
 })

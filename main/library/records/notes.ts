@@ -3,11 +3,13 @@ import { rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { NoteData } from '../../../bridge/records'
 import {
+  appLogger,
   entryOf,
   getAppPaths,
   type Handlers,
   inside,
   isStrictlyInside,
+  onShutdown,
   pathExists,
   removeInside,
   requireName,
@@ -21,17 +23,32 @@ export const noteRequests = {
   'file.getNoteData': () => readList('noteData.json'),
   'file.updateNoteData': async (notes, removed, base) => {
     const library = getLibraryPath()
-    const pictures = removed && join(PICTURE_FOLDER, requireName(removed.noteId))
+    const noteId = removed && requireName(removed.noteId)
     await writeList('noteData.json', notes, undefined, base)
-    // The stored list can still contain the note, because somebody else has changed it meanwhile.
-    if (pictures && !areShownIn(await readLibraryList(library, 'noteData.json'), removed.noteId))
-      await removeInside(library, pictures)
+    if (noteId) removePicturesLater(library, noteId)
   },
   'file.saveNoteImg': savePicture,
   'file.deleteNoteImg': deletePicture,
 } satisfies Handlers
 
 const PICTURE_FOLDER = 'note'
+
+/** Other windows learn of a deletion within ten seconds, and store typed text at most five seconds later. */
+const PICTURE_REMOVAL_DELAY_MS = 20_000
+
+/** A deleted note returns when somebody else has just changed it, and then still needs its pictures. */
+function removePicturesLater(library: string, noteId: string) {
+  const remove = async () => {
+    clearTimeout(timer)
+    unregister()
+    if (areShownIn(await readLibraryList(library, 'noteData.json'), noteId)) return
+    await removeInside(library, join(PICTURE_FOLDER, noteId))
+  }
+  const unregister = onShutdown(remove)
+  const timer = setTimeout(() => {
+    remove().catch((error) => appLogger.error('The pictures of a deleted note were not removed:', error))
+  }, PICTURE_REMOVAL_DELAY_MS).unref()
+}
 
 /** Until it is edited, a text that was copied by an earlier version shows the pictures of the note from which it came. */
 const areShownIn = (notes: NoteData[], noteId: string) =>
