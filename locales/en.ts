@@ -1691,4 +1691,5 @@ export const enLocale = {
     'Text that is already translated into this language will be translated again. Your AI service may charge for it again.',
   sivu5575: 'Delete this annotation?',
   sivu5576: 'Comments will be deleted as well. This cannot be undone.',
+  sivu5577: 'This replaces the existing Markdown.',
 }

@@ -1648,4 +1648,5 @@ export const zhTwLocale: LocaleTable = {
   sivu5574: '已譯為該語言的文字將會重新翻譯，可能再次產生費用。',
   sivu5575: '刪除此註解？',
   sivu5576: '評論也會一併刪除。此操作無法復原。',
+  sivu5577: '此操作會取代現有的 Markdown。',
 }

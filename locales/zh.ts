@@ -1649,4 +1649,5 @@ export const zhLocale: LocaleTable = {
   sivu5574: '已译为该语言的文本将被重新翻译，可能会再次产生费用。',
   sivu5575: '删除此标注？',
   sivu5576: '评论也会一并删除。此操作无法撤销。',
+  sivu5577: '此操作将替换现有的 Markdown。',
 }

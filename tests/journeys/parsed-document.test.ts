@@ -111,6 +111,7 @@ test('each paragraph of a converted paper is translated once, despite cut replie
   await button(page, 'Translate').waitFor(ENGINE_WAIT)
   const translated = await service.translated()
   await convert(page)
+  await page.getByText('This replaces the existing Markdown.', { exact: true }).waitFor() // No page will be missing.
   await confirm('Convert again?', 'Convert to Markdown')
   await expect.poll(() => pairs(page), ENGINE_WAIT).toEqual(whole)
   expect(await service.translated()).toEqual(translated)

@@ -1,6 +1,7 @@
 import { RingProgress, Tooltip } from '@mantine/core'
 import { FileType } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { pagesInRanges } from '../../../base/pdf/page-selection'
 import { useStores } from '../../common/inject'
 import { hasParseResult } from '../../common/parse-result'
 import { type FileTaskState, isTaskActive } from '../../common/task-types'
@@ -32,7 +33,10 @@ export const ConvertControl = observer(({ file }: { file: LibraryFileRecord }) =
           pagesCount={Number(file.pagesCount) || undefined}
           startParse={async (config) => {
             // The given record may be older than the last conversion.
-            if (hasParseResult(dataStore.getFileData(file.fileId)) && !(await confirmAgain())) return
+            const pagesCount = Number(file.pagesCount) || 0
+            const losesPages = pagesInRanges(config.pageRanges ?? [], pagesCount).length < pagesCount
+            if (hasParseResult(dataStore.getFileData(file.fileId)) && !(await confirmAgain(losesPages)))
+              return
             close()
             pluginStore.createBatchTask({ type: 'toMd', files: [file], config })
           }}
@@ -42,10 +46,12 @@ export const ConvertControl = observer(({ file }: { file: LibraryFileRecord }) =
   )
 })
 
-const confirmAgain = () =>
+const confirmAgain = (losesPages: boolean) =>
   confirm({
     title: storeMessage('sivu5571', '再次转换？'),
-    text: storeMessage('sivu5573', '此操作将替换现有的 Markdown，未选择的页面将不再包含在内。'),
+    text: losesPages
+      ? storeMessage('sivu5573', '此操作将替换现有的 Markdown，未选择的页面将不再包含在内。')
+      : storeMessage('sivu5577', '此操作将替换现有的 Markdown。'),
     action: storeMessage('sivu535', '开始转 Markdown'),
   })
 
