@@ -380,6 +380,18 @@ test('each document keeps its unsent question with the attachments, which a read
   expect(shown()).toEqual(['', []])
 })
 
+test('a recommended question replaces another one, but nothing that the user has written', async () => {
+  const panel = await window.panel('file_chat', 'whale')
+  panel.recommend('First?')
+  panel.recommend('Second?')
+  expect(panel.inputMessage).toBe('Second?')
+  panel.setInputMessage('')
+  panel.editInput({ text: 'I read that', end: 11, inputType: 'insertText', data: 'I read that' })
+  panel.recommend('First?')
+  panel.recommend('Second?')
+  expect(panel.inputMessage).toBe('I read that\nSecond?')
+})
+
 test('a question that an earlier version has stored is shown beside the first document, and only there', async () => {
   const panel = await window.panel('file_chat', 'whale')
   panel.unsentQuestions = parseUnsentQuestions('Why?')

@@ -1,5 +1,6 @@
 // The state of one chat panel: the chat in it, the question that is being written, and its attachments. Chats and
 // running answers belong to the whole window, so a panel may close or show another chat at any time.
+import { dropRightWhile } from 'es-toolkit'
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import type { QuestionPart } from '../../bridge/ai'
@@ -253,8 +254,18 @@ export class ConversationSession {
 
   // The question that is being written, and what is attached to it
 
-  /** Replaces the question by a text that the user hasn't typed. */
+  /**
+   * Replaces the question by a text that the user hasn't typed. Part of the session's contract, like `clearContext`: nothing
+   * in the window calls it.
+   */
   setInputMessage = (text: string) => this.#changeQuestion({ parts: [{ text, origin: 'other' }] })
+
+  /** Replaces an earlier recommended question, but not what the user has written. */
+  recommend(question: string) {
+    const written = dropRightWhile([...this.#question.parts], ({ origin }) => origin === 'other')
+    const text = written.length ? `\n${question}` : question
+    this.#changeQuestion({ parts: [...written, { text, origin: 'other' }] })
+  }
 
   /** Called when the user has changed the text in the input. */
   editInput = (change: FieldChange) =>

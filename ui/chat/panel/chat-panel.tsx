@@ -74,7 +74,7 @@ const Content = observer(({ session, onShowPassage }: ContentProps) => {
       </Place>
     )
   const choose = (question: string) => {
-    session.setInputMessage(question)
+    session.recommend(question)
     session.focusInput()
   }
   return (
