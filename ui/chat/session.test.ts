@@ -390,6 +390,10 @@ test('a recommended question replaces another one, but nothing that the user has
   panel.recommend('First?')
   panel.recommend('Second?')
   expect(panel.inputMessage).toBe('I read that\nSecond?')
+  panel.editInput({ text: 'A long paste', end: 12, inputType: 'insertFromPaste' })
+  panel.editInput({ text: 'A long past', end: 11, inputType: 'deleteContentBackward' })
+  panel.recommend('Third?')
+  expect(panel.inputMessage).toBe('A long past\nThird?')
 })
 
 test('a question that an earlier version has stored is shown beside the first document, and only there', async () => {

@@ -1,6 +1,5 @@
 // The state of one chat panel: the chat in it, the question that is being written, and its attachments. Chats and
 // running answers belong to the whole window, so a panel may close or show another chat at any time.
-import { dropRightWhile } from 'es-toolkit'
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import { CodedError } from '../../base/errors/coded-error'
 import type { QuestionPart } from '../../bridge/ai'
@@ -70,6 +69,7 @@ export class ConversationSession {
   #opening: Promise<void> = Promise.resolve()
   #isPreparing = false
   readonly #editor = new QuestionEditor()
+  #recommended = ''
   /** By message. A question that is stopped before it is sent is typed all the same when it is asked again. */
   readonly #askedParts = new Map<string, readonly QuestionPart[]>()
 
@@ -260,11 +260,12 @@ export class ConversationSession {
    */
   setInputMessage = (text: string) => this.#changeQuestion({ parts: [{ text, origin: 'other' }] })
 
-  /** Replaces an earlier recommended question, but not what the user has written. */
+  /** Replaces the question that was recommended before, but nothing that the user has written or pasted. */
   recommend(question: string) {
-    const written = dropRightWhile([...this.#question.parts], ({ origin }) => origin === 'other')
-    const text = written.length ? `\n${question}` : question
-    this.#changeQuestion({ parts: [...written, { text, origin: 'other' }] })
+    const { parts } = this.#question
+    const others = parts.at(-1)?.text === this.#recommended ? parts.slice(0, -1) : parts
+    this.#recommended = others.length ? `\n${question}` : question
+    this.#changeQuestion({ parts: [...others, { text: this.#recommended, origin: 'other' }] })
   }
 
   /** Called when the user has changed the text in the input. */
