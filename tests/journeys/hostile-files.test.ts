@@ -109,7 +109,8 @@ test('links in a library lead no cleaning, deletion or saving to files outside',
   for (const name of ['md', 'temporary-folder', 'note', 'wiki-data'])
     symlinkSync(outside, join(library, name))
 
-  const { page } = await startApp({ userData })
+  const app = await startApp({ userData })
+  const { page } = app
   await page.getByRole('article').filter({ hasText: 'paper' }).waitFor()
   const outcomes = await page.evaluate(async () => {
     const document = { fileId: 'Letters', path: '/md/Letters/Letters.md', workspaceId: 'bench' }
@@ -123,7 +124,9 @@ test('links in a library lead no cleaning, deletion or saving to files outside',
     const isDeleted = await SIVU.file.saveTrash([], [document])
     return [...requests.map(({ status }) => status), isDeleted]
   })
-  expect(outcomes).toEqual(['rejected', 'rejected', 'rejected', false])
+  expect(outcomes).toEqual(['rejected', 'rejected', 'fulfilled', false])
+  await app.stop() // The pictures of a deleted note are removed now at the latest.
+  expect(app.output).toContain('Refused to delete')
   expect(readdirSync(outside)).toEqual(['Letters'])
   for (const name of ['Letters.md', 'will.txt'])
     expect(readFileSync(join(outside, 'Letters', name), 'utf8')).toBe('mine')
