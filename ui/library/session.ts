@@ -213,7 +213,8 @@ export class WorkspaceSession {
     this.#refuseWhileHostWrites() // a write may have begun during the flush
     this.#pendingSwitches++
     this.#loading = undefined
-    this.#reading = undefined // The next workspace doesn't wait for the drive of this one.
+    // The next workspace doesn't wait for the drive of this one. If the user returns, the host ignores reads that end late.
+    this.#reading = undefined
     this.#closeLists()
   }
 

@@ -9,7 +9,7 @@ import { runShutdownWork } from '../../host/lifecycle/shutdown'
 import { REPLACED_FOLDER } from '../disk/replaced-files'
 import { ask } from '../testing/ask'
 import { temporaryLibrary, writeWorkspaces } from '../testing/fixtures'
-import { findSharedChanges, onSharedChange } from './shared-files'
+import { findSharedChanges, onSharedChange, readShared } from './shared-files'
 
 const place = temporaryLibrary()
 
@@ -39,6 +39,23 @@ function watchChanges() {
   onTestFinished(onSharedChange((library) => changes.push(library)))
   return changes
 }
+
+test('a read that ends after a later one undoes nothing that others have stored', async () => {
+  storeElsewhere('noteData.json', [note('first', 'First', 1)])
+  let endRead = () => {}
+  const isEnding = new Promise<void>((resolve) => {
+    endRead = resolve
+  })
+  const shared = { library: place.library, path: 'noteData.json' }
+  const slowRead = readShared(shared, () => isEnding.then(() => stored('noteData.json')))
+  const list = (await ask('file.getNoteData')) as NoteData[]
+  await ask('file.updateNoteData', list)
+  storeElsewhere('noteData.json', [...list, note('there', 'There', 2)])
+  endRead()
+  await slowRead
+  await ask('file.updateNoteData', [...list, note('here', 'Here', 3)])
+  expect(stored('noteData.json').map(({ noteId }: NoteData) => noteId)).toEqual(['first', 'there', 'here'])
+})
 
 test('what two computers add, change and delete in one list is all kept, and deleted records stay deleted', async () => {
   const changes = watchChanges()

@@ -45,17 +45,22 @@ interface KnownFile {
   content: KnownContent
   /** The stamp of the last changed version that the window was notified of. */
   reportedStamp?: string
+  /** The number of the last read from which the window has the file. */
+  readNumber?: number
 }
 
 const NEWER = 'newer'
 
 const knownFiles = new Map<string, KnownFile>()
 
+let readCount = 0
+
 const MAX_READS = 5 // Another program may write all the time, and some drives give a file a new stamp on each read.
 
 /** Reads a file for the window, which keeps the content and sends it back changed. `read` must read this file. */
 export async function readShared<T>(shared: SharedFile, read: () => Promise<T>): Promise<T> {
   const file = join(shared.library, shared.path)
+  const readNumber = ++readCount
   for (let reads = 1; ; reads++) {
     await settled(file)
     const known = knownFiles.get(file)
@@ -65,9 +70,12 @@ export async function readShared<T>(shared: SharedFile, read: () => Promise<T>):
     const content = await read().catch((error) => {
       throw error instanceof SyntaxError && isLibraryList(shared.path) ? damagedList(file, error) : error
     })
+    // On a slow drive a read can end after a later one. The window then ignores its result.
+    if ((knownFiles.get(file)?.readNumber ?? 0) > readNumber) return content
     const isSameFile = (await stampOfFile(file)) === stamp && knownFiles.get(file) === known
     if (!isSameFile && reads < MAX_READS) continue
-    remember(file, { stamp: isSameFile ? stamp : NEWER, digest, content: new KnownContent(content) })
+    const newStamp = isSameFile ? stamp : NEWER
+    remember(file, { stamp: newStamp, digest, content: new KnownContent(content), readNumber })
     if (stamp) await noteUse(shared)
     return content
   }
@@ -308,7 +316,7 @@ const writeAndRemember = (
 let packTimer: NodeJS.Timeout | undefined
 
 function remember(file: string, known: KnownFile) {
-  knownFiles.set(file, known)
+  knownFiles.set(file, { readNumber: knownFiles.get(file)?.readNumber, ...known })
   keepLastGood(file)
   clearTimeout(packTimer)
   packTimer = setTimeout(() => {
