@@ -72,8 +72,8 @@ export class WorkspaceSession {
   /** The latest load. The results of an earlier one that still runs are ignored. */
   #loading: Promise<void> | undefined
   /**
-   * Ends when no list is being read. The host takes the version that it has read last for the one that the window has, so a
-   * read that is superseded must not end after the next one. It resolves to nothing, or all lists would stay in memory.
+   * Ends when no list is being read. A load waits for it, so that the host always knows which version the window has. It
+   * resolves to nothing, or all lists would stay in memory.
    */
   #reading: Promise<void> | undefined
   /** The workspace from which the lists were loaded. */
