@@ -18,6 +18,8 @@ const OTHER_ERROR_CODE = -2
 
 export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindow {
   #isClosed = false
+  #isOpen = false
+  #hasLoaded = false
   /** The address that could not be loaded, while the browser shows its error page. */
   #unreachableUrl: string | undefined
   #resizeTimer: NodeJS.Timeout | undefined
@@ -68,9 +70,9 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     if (this.#isClosed) return
     const isClosed = new Promise<void>((resolve) => this.on('closed', resolve))
     // The browser asks whether to stay if work would be lost. The host has decided already, and must not wait.
-    this.page.on('Page.javascriptDialogOpening', () =>
-      this.page.post('Page.handleJavaScriptDialog', { accept: true }),
-    )
+    const leave = () => this.page.post('Page.handleJavaScriptDialog', { accept: true })
+    this.page.on('Page.javascriptDialogOpening', leave)
+    leave() // The question may be open already, and the browser then ignores the next line.
     await this.page.send('Page.close')
     await isClosed
   }
@@ -78,12 +80,20 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   async requestClose(): Promise<boolean> {
     if (this.#isClosed) return true
     const decision = new Promise<boolean>((resolve) => {
-      this.page.on('Page.javascriptDialogClosed', ({ result }) => resolve(result))
+      this.page.on('Page.javascriptDialogClosed', ({ result }) => resolve(result || this.#hasClosed()))
       this.on('closed', () => resolve(true))
     })
     await this.focus() // The question of a minimised window could not be seen.
     this.page.post('Page.close')
     return decision
+  }
+
+  /** The browser ignores a new request to close the page until the page has taken note that the user stays. */
+  #hasClosed(): Promise<boolean> {
+    return this.page.evaluate('false').then(
+      () => false,
+      () => true,
+    )
   }
 
   async pathOfFile(slot: string): Promise<string | undefined> {
@@ -121,10 +131,24 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     ])
   }
 
+  /** A busy host can find the page loaded already, so the load is reported when whoever opened the window listens. */
+  async finishOpening() {
+    // The browser doesn't always pause the first page of a window until the bridge is ready.
+    const isReloading = await this.page.evaluate<boolean>(
+      `location.protocol !== 'about:' && !globalThis.SIVU && (location.reload(), true)`,
+    )
+    setImmediate(() => {
+      this.#isOpen = true
+      if (this.#hasLoaded && !isReloading) this.#reportLoad()
+    })
+  }
+
   #listen() {
     const { page } = this
     page.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.#unreachableUrl = frame.unreachableUrl
+      if (frame.parentId) return
+      this.#hasLoaded = false
+      this.#unreachableUrl = frame.unreachableUrl
     })
     page.on('Page.domContentEventFired', () => {
       page.post('Runtime.evaluate', {
@@ -133,8 +157,8 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
       this.emit('domReady', undefined)
     })
     page.on('Page.loadEventFired', () => {
-      if (this.#unreachableUrl) this.#noteFailedLoad(this.#unreachableUrl)
-      else this.emit('loaded', undefined)
+      this.#hasLoaded = true
+      if (this.#isOpen) this.#reportLoad()
     })
     page.on('Page.frameResized', () => this.#keepMinimumSizeSoon())
     page.on('Target.targetCrashed', ({ status, errorCode }) =>
@@ -147,6 +171,11 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
       this.#isClosed = true
       this.emit('closed', undefined)
     })
+  }
+
+  #reportLoad() {
+    if (this.#unreachableUrl) this.#noteFailedLoad(this.#unreachableUrl)
+    else this.emit('loaded', undefined)
   }
 
   async #noteFailedLoad(url: string) {

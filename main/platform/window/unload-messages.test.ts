@@ -90,13 +90,14 @@ test('a page can ask the user to stay, but the host closes it without an answer'
   expect(received).toEqual(unloadMessages)
 })
 
-test('a page that hangs can be closed', async () => {
-  page
-    .evaluate(() => {
-      for (;;);
-    })
-    .catch(() => {})
-  expect(await window.requestClose()).toBe(true)
+test('the host closes a page whose question nobody has answered', async () => {
+  await page.mouse.click(1, 1)
+  await page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
+  const question = page.waitForEvent('dialog')
+  const decision = window.requestClose()
+  await question
+  await window.close()
+  expect([await decision, received]).toEqual([true, unloadMessages])
 })
 
 test('frames have no unload messages', async () => {
@@ -104,4 +105,14 @@ test('frames have no unload messages', async () => {
   await page.frame('own')?.evaluate(say, '1 text [{"kind":"request","id":9,"name":"write","args":["a lie"]}]')
   await page.evaluate(() => hostChannel.invoke('write', 'the truth'))
   expect(received).toEqual(['write the truth '])
+})
+
+// The last test, since the browser may put the next window into the process that hangs.
+test('a page that hangs can be closed', async () => {
+  page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {})
+  expect(await window.requestClose()).toBe(true)
 })

@@ -59,7 +59,7 @@ export class ApplicationWindows implements Windows {
       this.#buildBridge(window, session, channel, origin),
     ])
     session.post('Runtime.runIfWaitingForDebugger')
-    await Promise.race([preparing.then(() => reloadUnlessPrepared(session)), failWhenClosed(session)])
+    await Promise.race([preparing.then(() => window.finishOpening()), failWhenClosed(session)])
     return window
   }
 
@@ -121,11 +121,6 @@ globalThis[${JSON.stringify(FACTS_KEY)}] = ${JSON.stringify(facts)};
 ${this.options.pageScript}
 }`
   }
-}
-
-/** The browser doesn't always pause the first page of a window until the bridge is ready. */
-async function reloadUnlessPrepared(page: Session) {
-  await page.evaluate(`if (location.protocol !== 'about:' && !globalThis.SIVU) location.reload()`)
 }
 
 function failWhenClosed(page: Session): Promise<never> {
