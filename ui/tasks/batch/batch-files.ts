@@ -8,7 +8,7 @@ import { hasParseResult } from '../../common/parse-result'
 import type { Classify, LibraryFileRecord, OpenRecord } from '../../common/types'
 import type { DataStore, TranscriptStates, TranslatesStore, WorkspaceStore } from '../../library'
 import { kindOf } from '../kinds'
-import { outputPathOf } from '../kinds/task-files'
+import { hasOutput } from '../kinds/task-files'
 import { type BatchKind, type BatchType, batchKinds } from './batch-kinds'
 import { TranslatedDocuments } from './translated-documents'
 
@@ -127,12 +127,9 @@ export class BatchFiles {
     return { count: repeated.length + haveResults.filter(Boolean).length, losesParts }
   }
 
-  /** Whether the task would overwrite the result of an earlier one beside a file outside the library. */
   async #hasResultBeside(file: LibraryFileRecord, config: OpenRecord): Promise<boolean> {
     const name = this.kind.resultName(file, config)
-    if (!name) return false
-    const folder = outputPathOf(this.#host, file, kindOf({ taskType: this.type }).outputFolder)
-    return this.#host.file.pathExist(this.#host.getLocalPath([folder, name]))
+    return name ? hasOutput(this.#host, file, kindOf({ taskType: this.type }).outputFolder, name) : false
   }
 
   setType(type: BatchType) {

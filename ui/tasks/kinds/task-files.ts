@@ -20,6 +20,10 @@ export function outputPathOf(host: Sivu, file: TaskFile, kindFolder: string): st
   return host.getLocalPath([path, '..', kindFolder, /[^.]/.test(stem) ? stem : name])
 }
 
+/** Whether a task would overwrite the result of an earlier one beside a file outside the library. */
+export const hasOutput = (host: Sivu, file: TaskFile, kindFolder: string, name: string): Promise<boolean> =>
+  host.file.pathExist(host.getLocalPath([outputPathOf(host, file, kindFolder), name]))
+
 /** The file in the form that the host's requests to plugins need. */
 export const toPluginFile = (file: TaskFile) => ({ ...file, path: textOf(file.path) })
 

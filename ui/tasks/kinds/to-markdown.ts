@@ -3,7 +3,7 @@ import { textOf } from '../../../base/values'
 import { hasParseResult } from '../../common/parse-result'
 import { storeMessage } from '../../common/texts'
 import { confirm } from '../../kit'
-import { isLibraryDocument, isOutsideFile, outputPathOf, requireOutputs, toPluginFile } from './task-files'
+import { hasOutput, isLibraryDocument, isOutsideFile, requireOutputs, toPluginFile } from './task-files'
 import { numberOf, type TaskKind } from './task-kind'
 
 const OUTPUT_FOLDER = 'sivu_pdf_parse'
@@ -47,7 +47,7 @@ export const toMarkdown: TaskKind = {
   async confirmRetry(file, host) {
     // A file outside the library can be dropped again, and may have been converted by another task since.
     const hasResult = isOutsideFile(file)
-      ? await host.file.pathExist(host.getLocalPath([outputPathOf(host, file, OUTPUT_FOLDER), MARKDOWN_NAME]))
+      ? await hasOutput(host, file, OUTPUT_FOLDER, MARKDOWN_NAME)
       : hasParseResult(file)
     if (!hasResult) return true
     return confirm({

@@ -11,6 +11,9 @@ import type { CancelOptions, TaskAttempt } from '../task-kind'
 import { LiveSegments } from './live-segments'
 import { transcript } from './transcript'
 
+const { confirm } = vi.hoisted(() => ({ confirm: vi.fn(async () => false) }))
+vi.mock('../../../kit', async (importOriginal) => ({ ...(await importOriginal<object>()), confirm }))
+
 const segment = (second: number, text: string) => ({ start: second, end: second + 1, text })
 const NEW = [segment(0, 'new')]
 const OLD_PARTS = {
@@ -167,6 +170,16 @@ test('outside files of one name run together, and their converted sound is delet
   ])
   expect(calls('file.deleteFile')).toEqual([['/temp/sound.wav'], ['/temp/sound.wav']])
   expect(partsOf()).toEqual(OLD_PARTS)
+})
+
+test('a retry asks before it replaces the subtitles beside a recording outside the library', async () => {
+  const { host } = fakeHost({
+    'file.pathExist': (path) => path === '/data/sivu_transcript/lecture/lecture.json',
+  })
+  const talk = { ...outside, name: 'talk.mp4', path: '/data/talk.mp4' }
+  expect(await transcript.confirmRetry?.(talk, host)).toBe(true)
+  expect(confirm).not.toHaveBeenCalled()
+  expect(await transcript.confirmRetry?.(outside, host)).toBe(false)
 })
 
 test('live segments replace those of the same time; a list replaces all', () => {

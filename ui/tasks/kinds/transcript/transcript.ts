@@ -6,7 +6,7 @@ import type { Sivu } from '../../../common/host'
 import type { FileTaskState, TaskFile } from '../../../common/task-types'
 import { storeMessage } from '../../../common/texts'
 import { toast } from '../../../kit'
-import { isLibraryDocument, toPluginFile } from '../task-files'
+import { hasOutput, isLibraryDocument, isOutsideFile, toPluginFile } from '../task-files'
 import {
   type CancelOptions,
   numberOf,
@@ -14,18 +14,20 @@ import {
   type TaskKind,
   type TaskServices,
 } from '../task-kind'
-import { reserveOutputName } from './output-name'
-import { confirmReplacing } from './replace-question'
+import { outputNameOf, reserveOutputName } from './output-name'
+import { confirmReplacing, confirmReplacingFile } from './replace-question'
 import { storeTranscript } from './store-transcript'
 
 /** The method has different names in different plugins. They are tried in this order. */
 const CANCEL_METHODS = ['cancelProcess', 'cancelTranscript', 'cancel']
 
+const OUTPUT_FOLDER = 'sivu_transcript'
+
 /** Transcribes a recording with a speech recognition plugin. */
 export const transcript: TaskKind = {
   label: ['sivu325', '转写'],
   maxConcurrency: 2,
-  outputFolder: 'sivu_transcript',
+  outputFolder: OUTPUT_FOLDER,
 
   run: (attempt, services) =>
     transcribe(attempt, services).catch((error) => {
@@ -35,7 +37,10 @@ export const transcript: TaskKind = {
   cancel: stopPlugin,
 
   async confirmRetry(file, host) {
-    if (!isLibraryDocument(file)) return true
+    if (isOutsideFile(file)) {
+      const hasResult = await hasOutput(host, file, OUTPUT_FOLDER, `${outputNameOf(file.name)}.json`)
+      return !hasResult || confirmReplacingFile()
+    }
     const { path, workspaceId } = toPluginFile(file)
     try {
       const { transcriptInfo } = await host.file.readFileData(path, 'transcriptInfo', workspaceId)
