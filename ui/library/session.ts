@@ -34,6 +34,8 @@ interface SessionPart {
   isInDanger?(): boolean
   /** Whether long jobs are waiting or running. The user is asked before he ends them by leaving the workspace or the window. */
   hasJobs?(): boolean
+  /** Whether jobs go on for a workspace that was left. They end only with the window. */
+  hasJobsElsewhere?(): boolean
   cancelJobs?(): void
   /**
    * Ends running work for documents that were moved to the trash or, if `areErased`, deleted for good. Work that the user
@@ -267,6 +269,11 @@ export class WorkspaceSession {
 
   get hasJobs(): boolean {
     return [...this.#parts].some((part) => part.hasJobs?.())
+  }
+
+  /** Whether closing the window would end jobs, of whichever workspace. */
+  get hasJobsAnywhere(): boolean {
+    return this.hasJobs || [...this.#parts].some((part) => part.hasJobsElsewhere?.())
   }
 
   cancelJobs() {

@@ -54,7 +54,7 @@ export function useStartUp(stores: Stores): Start & { retry(): void } {
     const saveAll = (event: Event) => {
       // This hands the text in open editors to the session at once. Only then is it known whether it can be sent.
       session.flush().catch((error) => console.error('Not everything was saved at closing:', error))
-      if (session.isInDanger || session.hasJobs) event.preventDefault() // The browser then asks whether to stay.
+      if (session.isInDanger || session.hasJobsAnywhere) event.preventDefault() // The browser then asks whether to stay.
     }
     const closing = ['beforeunload', 'pagehide'] // "beforeunload" leaves more time, but is not sent for every way of closing.
     for (const event of closing) window.addEventListener(event, saveAll)

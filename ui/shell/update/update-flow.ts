@@ -62,7 +62,7 @@ export class UpdateFlow {
       text: storeMessage('sivu5566', '正在运行的任务将被取消。'),
       action: storeMessage('sivu755', '安装更新'),
     }
-    if (session.hasJobs && !(await confirm(question))) return
+    if (session.hasJobsAnywhere && !(await confirm(question))) return
     this.#change({ step: 'installing' })
     try {
       // The host closes the window without asking, so what can't be saved must stop the update here.

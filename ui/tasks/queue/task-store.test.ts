@@ -202,7 +202,7 @@ describe('workspaces', () => {
     await settle(1000)
     expect(session.hasJobs).toBe(true)
     await switchTo('B')
-    expect([statuses(), session.hasJobs]).toEqual([[], false])
+    expect([statuses(), session.hasJobs, session.hasJobsAnywhere]).toEqual([[], false, true])
     convert('z')
     await answer(0, translated)
     await answer(1, parsed)

@@ -55,6 +55,7 @@ export class TaskStore implements BackgroundTasks {
     session.register({
       reload: () => this.#restore(),
       hasJobs: () => this.#activeTasks.length > 0,
+      hasJobsElsewhere: () => this.#runner.runs.length > this.#activeTasks.length,
       cancelJobs: () => this.#cancelAll(this.#activeTasks),
       endWorkFor: (fileIds, areErased) => {
         if (areErased) this.#cancelAll(this.#activeTasks.filter(({ fileId }) => fileIds.includes(fileId)))
