@@ -175,10 +175,10 @@ const isEntry = (path: string): Promise<boolean> => lstat(path).then(Boolean, ()
 
 /**
  * Returns whether a file has this name or one that a plugin may derive from it: a translation to "paper.pdf" also writes
- * "paper-mono.pdf".
+ * "paper-mono.pdf". Names that go on with a number, such as "paper 2.pdf", are not derived.
  */
 async function hasNamesake(path: string): Promise<boolean> {
   const { dir, name, ext } = parse(path)
-  const derived = new RegExp(`^${escapeRegExp(name)}([^\\p{L}\\p{N}].*)?${escapeRegExp(ext)}$`, 'isu')
+  const derived = new RegExp(`^${escapeRegExp(name)}([-_.]\\p{L}.*)?${escapeRegExp(ext)}$`, 'isu')
   return ((await readdir(dir).catch(ifMissing)) ?? []).some((entry) => derived.test(entry))
 }

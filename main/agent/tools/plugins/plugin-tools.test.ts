@@ -306,6 +306,12 @@ describe('outputs', () => {
     library.typedPaths.splice(0, 1, files[0] ?? '')
     const { error } = await call('tts', { text: 'a', outputPath: files[0] })
     expect(error.message, 'a typed file opens no other place').toMatch('Path escapes')
+
+    const chapter = join(folder, 'Chapter.mp3')
+    library.typedPaths.push(chapter)
+    for (const name of ['Chapter 2.mp3', 'Chapter-1.mp3']) write(folder, name)
+    const { outputPath } = await call('tts', { text: 'a', outputPath: chapter })
+    expect(outputPath, 'other chapters beside a free name are no reason to refuse it').toBe(chapter)
   })
 
   test('a plugin replaces no document and no wiki in the library by a name that it derives or chooses', async () => {
