@@ -106,7 +106,7 @@ const copy = { sourcePath: '/md/a/a.md', saveTo: 'folder', overwrite: true }
 test.each([
   ['doc.create', { fileName: ' ' }, 'fileName is required'],
   ['doc.create', { fileName: 'a', extension: 'md/../../../../x' }, 'Path escapes'],
-  ['doc.import', { sourcePath: '/etc/passwd' }, 'Path escapes workspace boundary: /etc/passwd'],
+  ['doc.import', { sourcePath: '/etc/passwd' }, '/etc/passwd. Outside the workspace, only'],
   ['doc.import', { sourcePath: 'exports/secret' }, 'Path escapes'],
   ['doc.import', { sourcePath: 'missing.txt' }, 'sourcePath not found'],
   ['doc.import', { sourcePath: 'md' }, 'doc.import currently supports files only'],
