@@ -79,6 +79,11 @@ test.each([
   ['导入：/data/a.pdf并总结', ['/data/a.pdf', '/data/a.pdf并总结']],
   ['要約して/data/a.pdfを', ['/data/a.pdf', '/data/a.pdfを']],
   ['path:/data/a', ['/data/a']],
+  [
+    '阅读《/data/a》和【/data/b】',
+    ['/data/a', '/data/a》和【/data/b', '/data/a》和【/data/b】', '/data/b', '/data/b】'],
+  ],
+  ['Lies „/data/Über uns.pdf“ bitte', ['/data/Über', '/data/Über uns.pdf']],
   ['See https://a.example/etc/passwd?next=/etc', []],
   ['Read and/or sum up ./etc, ../etc or ~/.ssh', []],
   ['Is 1 / 2 in /', []],

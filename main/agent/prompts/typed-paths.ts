@@ -11,14 +11,14 @@ const WEB_ADDRESS = /(?<![a-z])[a-z]{2,}:\/\/[!-~]*/gi
  * can't begin a path is skipped first, and lengths are limited, because a pasted text can be as long as a book.
  */
 const PATH_START =
-  /(?=\/|[A-Za-z]:)(?<=^|[\s"'`“‘(<@:=：，。；、（「]|(?<![/\\]\S{0,255})[\p{Script=Han}\u3040-\u30ff])(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]{0,1000}))/gu
+  /(?=\/|[A-Za-z]:)(?<=^|[\s\p{Ps}\p{Pi}"'`<@:=：，。；、]|(?<![/\\]\S{0,255})[\p{Script=Han}\u3040-\u30ff])(?=((?:\/(?![/\s])|[A-Za-z]:[\\/])[^\n"`“”<>|]{0,1000}))/gu
 
 /**
  * A path may end at any of these places: it can contain blanks and Chinese or Japanese, and such text can follow it
  * without a blank.
  */
 const POSSIBLE_END =
-  /(?:(?<![./])\.+|[,;:!?')\]])*(?:\s|$)|[，。；：！？、）」』’]|(?<=[A-Za-z\d])(?=[\p{Script=Han}\u3040-\u30ff])/gu
+  /(?:(?<![./])\.+|[,;:!?')\]])*(?:\s|$)|[，。；：！？、）」』》】»‘’]|(?<=[A-Za-z\d])(?=[\p{Script=Han}\u3040-\u30ff])/gu
 
 const MAX_ENDS_PER_PATH = 20 // Files are named after the long titles of papers.
 
