@@ -22,6 +22,7 @@ test.each<[string, QuestionPart[], string[]]>([
   ['one that leads back to it', [pasted('/a/b has the rest/../../b')], []],
   ['a pasted path', [typed('Read '), pasted(' /a/My papers/b.pdf\n'), typed('now')], ['/a/My papers/b.pdf']],
   ['a quoted path', [pasted('"/a/b c"')], ['/a/b c']],
+  ['the path at the end of a sentence', [typed('Read '), pasted('/a/b.pdf.')], ['/a/b.pdf.', '/a/b.pdf']],
   ['a paste that continues a typed path', [typed('Read /a/b'), pasted('/c')], []],
   ['a path pasted behind a typed one', [typed('Move /a to '), pasted('/c')], ['/a', '/a to', '/c']],
   ['a path pasted into Chinese', [typed('把/a.pdf存到'), pasted('/c')], ['/a.pdf', '/c']],

@@ -1,5 +1,6 @@
 // The rule for what counts as typed, because paths and addresses in such texts become accessible to the agent. A text
 // that was pasted, dropped or offered may come from a stranger, and may hide a path where the user doesn't see it.
+import { uniq } from 'es-toolkit'
 import type { QuestionPart, StreamChatRequest } from '../../../bridge/ai'
 import { messageText } from '../chat/system-rules'
 
@@ -21,11 +22,14 @@ export const typedTextOf = (parts: readonly QuestionPart[]): string =>
     .join('')
 
 /**
- * Returns the texts that were pasted as they are, without blanks or quotation marks around them. A text that continues a
- * path or an address isn't among them, because the question names another place then.
+ * Returns the texts that were pasted as they are, without blanks or quotation marks around them, and also without the full
+ * stop or comma of the sentence from which they come. A text that continues a path or an address isn't among them, because
+ * the question names another place then.
  */
 export const pastedTextsOf = (parts: readonly QuestionPart[]): string[] =>
   parts.flatMap(({ text, origin }, index) => {
     const isContinuation = /^\S/.test(text) && /(?<!:\/?)[\\/][\w.~-]*$/.test(parts[index - 1]?.text ?? '')
-    return origin === 'pasted' && !isContinuation ? text.trim().replace(/^(["'])(.*)\1$/, '$2') : []
+    if (origin !== 'pasted' || isContinuation) return []
+    const pasted = text.trim().replace(/^(["'])(.*)\1$/, '$2')
+    return uniq([pasted, pasted.replace(/[.,;:!?，。；：！？、]+$/, '')])
   })
