@@ -80,6 +80,10 @@ test.each([
   ['要約して/data/a.pdfを', ['/data/a.pdf', '/data/a.pdfを']],
   ['path:/data/a', ['/data/a']],
   [
+    'In /data/Papers (2024).',
+    ['/data/Papers', '/data/Papers (2024', '/data/Papers (2024)', '/data/Papers (2024).'],
+  ],
+  [
     '阅读《/data/a》和【/data/b】',
     ['/data/a', '/data/a》和【/data/b', '/data/a》和【/data/b】', '/data/b', '/data/b】'],
   ],

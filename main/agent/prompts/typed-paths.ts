@@ -15,12 +15,12 @@ const PATH_START =
 
 /**
  * A path may end at any of these places: it can contain blanks and Chinese or Japanese, and such text can follow it
- * without a blank.
+ * without a blank. A bracket can be the end of its name or of the sentence.
  */
 const POSSIBLE_END =
-  /(?:(?<![./])\.+|[,;:!?')\]])*(?:\s|$)|[，。；：！？、）」』》】»‘’]|(?<=[A-Za-z\d])(?=[\p{Script=Han}\u3040-\u30ff])/gu
+  /(?=(?:(?<![./])\.+|[,;:!?')\]])*(?:\s|$))|[，。；：！？、）」』》】»‘’]|(?<=[A-Za-z\d])(?=[\p{Script=Han}\u3040-\u30ff])/gu
 
-const MAX_ENDS_PER_PATH = 20 // Files are named after the long titles of papers.
+const MAX_ENDS_PER_PATH = 30 // Files are named after the long titles of papers.
 
 /** Returns every possible reading of the absolute paths in the chat's questions. */
 export function typedPathsOf(request: StreamChatRequest): string[] {
