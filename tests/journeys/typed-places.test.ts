@@ -75,6 +75,7 @@ test('a pasted or offered text opens no folder, but a path that was typed or pas
 
   await paste(app.page, recipe)
   await app.page.keyboard.press('Enter')
+  await app.page.getByRole('log').getByText('Done.').waitFor({ timeout: 90_000 })
   await app.page.getByRole('button', { name: 'Send' }).waitFor()
   await question(app.page).focus()
   await app.page.keyboard.type(`I mean ${key}.`)
