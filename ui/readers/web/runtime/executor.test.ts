@@ -207,17 +207,32 @@ test('a site can replace translated text, and remove all between two empty texts
   await show('<main><p>One</p>Two</main>')
   await page.evaluate(`{
     const main = document.querySelector('main'), [start, end] = [new Text(), new Text()], { lastChild } = main
-    lastChild.before(start)
+    lastChild.before('Zero', start)
     main.append(document.createElement('hr'), 'Three', end)
     window.replaceText = () => void main.replaceChild(new Text('Four'), lastChild)
     window.removeAll = () => { while (start.nextSibling !== end) start.nextSibling.remove() }
   }`)
   await page.evaluate(`(${movedNodesSource})()`)
-  await translate('1', '2', '3')
+  await translate('1', '2', '3', '4')
   await page.evaluate('replaceText()')
-  expect(await page.evaluate('document.body.innerText.replace(/\\s+/g, " ")')).toBe('1 Four 3')
+  expect(await page.evaluate('document.body.innerText.replace(/\\s+/g, " ")')).toBe('1 2Four 4')
   await page.evaluate('removeAll()')
-  expect(await page.evaluate('document.body.innerText')).toBe('1')
+  expect(await page.evaluate('document.body.innerText.replace(/\\s+/g, " ")')).toBe('1 2')
+})
+
+test('a site can move translated text, and add some before what follows it', async () => {
+  await show('<main>One <b>two</b><p>Three</p></main>')
+  await page.evaluate(`{
+    const main = document.querySelector('main'), [one, two] = main.childNodes
+    window.change = () => {
+      main.moveBefore(two, one)
+      main.insertBefore(new Text('new'), one.nextSibling)
+    }
+  }`)
+  await page.evaluate(`(${movedNodesSource})()`)
+  await translate('1', '3')
+  await page.evaluate('change()')
+  expect(await page.evaluate('document.body.innerText.replace(/\\s+/g, " ")')).toBe('twoOne new 3')
 })
 
 test('links stay in the view, also those that come later', async () => {

@@ -78,14 +78,20 @@ function isInEmptyLine(element: Element): boolean {
 
 function enclose({ parent, nodes }: Run): HTMLElement[] {
   if (nodes.length === parent.childNodes.length) return [parent]
+  // Vue marks where content begins and ends with empty texts, and fails if only one of the two is moved.
+  const marker = nodes.findIndex((node) => node instanceof Text && !node.data)
+  if (marker >= 0)
+    return [nodes.slice(0, marker), nodes.slice(marker + 1)].flatMap((part) =>
+      enclose({ parent, nodes: part }),
+    )
   // The links of a menu stay where they are, because the styles of many sites require it.
   if (!nodes.some((node) => node instanceof Text && hasWords(node)))
     return nodes.filter((node): node is HTMLElement => node instanceof HTMLElement && hasWords(node))
   const wrapper = document.createElement(WRAPPER_TAG)
-  // Vue marks where content begins and ends with empty texts, and fails if only one of the two is moved.
   const content = nodes.slice(nodes.findIndex(isFilled), nodes.findLastIndex(isFilled) + 1)
   content[0]?.before(wrapper)
-  wrapper.append(...content)
+  // Preact inserts new content before the next sibling. Without the empty text there would be none at the end.
+  wrapper.append(...content, '')
   return [wrapper]
 }
 

@@ -17,6 +17,14 @@ export default function acceptMovedNodes() {
   Node.prototype.insertBefore = function <Added extends Node>(this: Node, node: Added, next: Node | null) {
     return insertBefore.call(parentOf(next, this), node, next) as Added
   }
+  const { moveBefore } = Element.prototype
+  // Preact moves nodes with this method, which older browsers lack. It fails for text that a translation has replaced.
+  if (moveBefore)
+    Element.prototype.moveBefore = function (node, next) {
+      const parent = parentOf(next, this)
+      const canMove = node.getRootNode() === parent.getRootNode()
+      ;(canMove ? moveBefore : insertBefore).call(parent, node, next)
+    }
   Node.prototype.removeChild = function <Removed extends Node>(this: Node, child: Removed) {
     return removeChild.call(parentOf(child, this), child) as Removed
   }
