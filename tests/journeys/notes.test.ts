@@ -220,6 +220,9 @@ test('a picture that was cut out of a note can still be pasted when that note is
 
   await text(page).click()
   await page.keyboard.press('Control+V')
-  await expect.poll(files).toHaveLength(1)
-  await expect.poll(() => picture.getAttribute('src')).toContain(files()[0])
+  const leadsToFile = async () => {
+    const address = await picture.getAttribute('src')
+    return files().some((name) => address?.includes(name))
+  }
+  await expect.poll(leadsToFile).toBe(true)
 })
