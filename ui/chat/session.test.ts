@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { autorun } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CodedError, reasonOf } from '../../base/errors/coded-error'
 import type { AgentService } from '../../bridge/ai'
@@ -394,6 +395,16 @@ test('a recommended question replaces another one, but nothing that the user has
   panel.editInput({ text: 'A long past', end: 11, inputType: 'deleteContentBackward' })
   panel.recommend('Third?')
   expect(panel.inputMessage).toBe('A long past\nThird?')
+})
+
+test('a key renders only the text of the question, and not its attachments or buttons', async () => {
+  const panel = await window.panel('file_chat', 'whale')
+  const type = (text: string) => panel.editInput({ text, end: text.length, inputType: 'insertText' })
+  type('W')
+  const render = vi.fn(() => void [panel.contexts, panel.fileScopeKind, panel.canSend])
+  disposers.push(autorun(render))
+  type('Wh')
+  expect(render).toHaveBeenCalledTimes(1)
 })
 
 test('a question that an earlier version has stored is shown beside the first document, and only there', async () => {

@@ -89,6 +89,7 @@ export class ConversationSession {
       messages: computed,
       // Computed, so that each key and each piece of an answer renders only what has changed.
       contexts: computed,
+      fileScopeKind: computed,
       canSend: computed,
       isSending: computed,
       isStreaming: computed,
