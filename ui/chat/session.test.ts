@@ -384,6 +384,10 @@ test('each document keeps its unsent question with the attachments, which a read
 test('a recommended question replaces another one, but nothing that the user has written', async () => {
   const panel = await window.panel('file_chat', 'whale')
   panel.recommend('First?')
+  await panel.openDocument(window.file('tax'))
+  panel.recommend('Other?')
+  await panel.openDocument(window.file('whale'))
+  panel.unsentQuestions = parseUnsentQuestions(stringifyUnsentQuestions(panel.unsentQuestions))
   panel.recommend('Second?')
   expect(panel.inputMessage).toBe('Second?')
   panel.setInputMessage('')
@@ -555,13 +559,15 @@ test('a question is answered once the service runs, which was not there when the
   window.answers['agent.getServices'] = () => ({ success: true, data: services as AgentService[] })
   window.settingStore.updateSetting('agentChatCached', { serviceId: 'ollama', modelId: 'model' })
   const panel = await window.panel()
-  panel.setInputMessage('Why?')
+  panel.recommend('Why?')
   expect(panel.canSend).toBe(true)
   await panel.sendMessage()
   expect(toast).toHaveBeenCalledWith(
     expect.objectContaining({ description: expect.stringContaining('Ollama') }),
   )
   expect(panel.inputMessage).toBe('Why?')
+  panel.recommend('How?')
+  expect(panel.inputMessage).toBe('How?')
   services[0] = { ...fakeService, id: 'ollama' } as never
   panel.sendMessage()
   expect((await window.asked()).request.serviceId).toBe('ollama')

@@ -69,7 +69,6 @@ export class ConversationSession {
   #opening: Promise<void> = Promise.resolve()
   #isPreparing = false
   readonly #editor = new QuestionEditor()
-  #recommended = ''
   /** By message. A question that is stopped before it is sent is typed all the same when it is asked again. */
   readonly #askedParts = new Map<string, readonly QuestionPart[]>()
 
@@ -263,10 +262,10 @@ export class ConversationSession {
 
   /** Replaces the question that was recommended before, but nothing that the user has written or pasted. */
   recommend(question: string) {
-    const { parts } = this.#question
-    const others = parts.at(-1)?.text === this.#recommended ? parts.slice(0, -1) : parts
-    this.#recommended = others.length ? `\n${question}` : question
-    this.#changeQuestion({ parts: [...others, { text: this.#recommended, origin: 'other' }] })
+    const { parts, recommended } = this.#question
+    const others = parts.at(-1)?.text === recommended ? parts.slice(0, -1) : parts
+    const text = others.length ? `\n${question}` : question
+    this.#changeQuestion({ parts: [...others, { text, origin: 'other' }], recommended: text })
   }
 
   /** Called when the user has changed the text in the input. */
@@ -331,10 +330,10 @@ export class ConversationSession {
     const text = given ?? this.inputMessage
     if (!text.trim() || this.#isPreparing) return
     const { scope, place } = this
-    const { parts } = this.#question
+    const unsent = this.#question
     if (given === undefined) this.#changeQuestion({ parts: [] }) // what is typed from now on belongs to the next question
     if (!(await this.#prepareOnce(scope))) {
-      if (given === undefined) this.#putBack(parts, place)
+      if (given === undefined) this.#putBack(unsent, place)
       return
     }
     const isAboutWhole = (fileScopeOverride ?? this.fileScopeKind) === 'full_document'
@@ -348,14 +347,15 @@ export class ConversationSession {
     if (given === undefined || !this.canSend)
       this.#changeQuestion({ contexts: undefined, isAboutWholeText: undefined })
     const question = { content: text, subject, ...attached }
-    await this.#ask(question, scope, this.messages, given === undefined ? parts : undefined)
+    await this.#ask(question, scope, this.messages, given === undefined ? unsent.parts : undefined)
   }
 
   /** Puts a question that was not sent before what the user has written since. */
-  #putBack(parts: readonly QuestionPart[], place: string) {
+  #putBack({ parts, recommended }: UnsentQuestion, place: string) {
     const next = this.unsentQuestions[place]?.parts ?? []
     const lineBreak: QuestionPart = { text: '\n', origin: 'typed' }
-    this.#changeQuestion({ parts: next.length ? [...parts, lineBreak, ...next] : parts }, place)
+    const together = next.length ? [...parts, lineBreak, ...next] : parts
+    this.#changeQuestion({ parts: together, recommended }, place)
   }
 
   /**

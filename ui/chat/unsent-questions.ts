@@ -12,6 +12,8 @@ export interface UnsentQuestion {
   contexts?: readonly ChatContext[]
   /** Whether the whole document beside the panel is attached. */
   isAboutWholeText?: boolean
+  /** The text of the recommended question that was added last. */
+  recommended?: string
 }
 
 /** By workspace and document, the last changed one at the end. */
@@ -32,6 +34,7 @@ const storedQuestions = z.record(
     parts: z.array(z.object({ text: z.string(), origin: z.enum(['typed', 'pasted', 'other']) })),
     contexts: z.optional(z.array(z.custom<ChatContext>(isRecord))),
     isAboutWholeText: z.optional(z.boolean()),
+    recommended: z.optional(z.string()),
   }),
 )
 
