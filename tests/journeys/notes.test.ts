@@ -151,6 +151,14 @@ test('lines typed without a pause or pasted stay lines, and each level of headin
   await page.evaluate(() => SIVU.copyToClipboard('One\nTwo'))
   await page.keyboard.press('Control+v')
   await expect.poll(() => text(page).innerText()).toContain('One\nTwo')
+
+  const notes = page.getByRole('navigation', { name: 'Notes' })
+  await notes.getByText('One').waitFor()
+  await notes.getByText('Fast').hover()
+  await page.mouse.down()
+  expect(await text(page).evaluate((node) => node === document.activeElement)).toBe(true)
+  await page.mouse.up()
+  await text(page).getByText('Start').waitFor()
 })
 
 test('a click on a link only selects it, and a file that is no picture is refused as one', async () => {

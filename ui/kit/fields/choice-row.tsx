@@ -12,12 +12,28 @@ interface ChoiceRowProps {
   children?: ReactNode
   /** Always shows those buttons on the chosen row. */
   showsActions?: boolean
+  /** Whether a click leaves the focus where it is. */
+  keepsFocus?: boolean
 }
 
 /** A row of a list from which one entry is opened, such as the list of chats or notes. */
-export const ChoiceRow = ({ name, detail, isChosen, onChoose, children, showsActions }: ChoiceRowProps) => (
+export const ChoiceRow = ({
+  name,
+  detail,
+  isChosen,
+  onChoose,
+  children,
+  showsActions,
+  keepsFocus,
+}: ChoiceRowProps) => (
   <div className={css.row} data-active={isChosen || undefined} data-shows-actions={showsActions || undefined}>
-    <button type="button" className={css.choice} aria-current={isChosen || undefined} onClick={onChoose}>
+    <button
+      type="button"
+      className={css.choice}
+      aria-current={isChosen || undefined}
+      onMouseDown={(event) => keepsFocus && event.preventDefault()}
+      onClick={onChoose}
+    >
       <span {...titleWhenCut}>{name}</span>
       {detail && <small>{detail}</small>}
     </button>

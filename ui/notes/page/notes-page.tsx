@@ -93,6 +93,7 @@ function Row({ note, open, isShown }: { note: NoteData; open: OpenNote; isShown:
       detail={formatTimestamp(note.updateTime, true)}
       isChosen={isShown}
       showsActions
+      keepsFocus // Without the focus the text is saved, which moves its row to the top, and the click would be lost.
       onChoose={() => open.open(note)}
     >
       {note.linkedFileId && (
