@@ -134,13 +134,24 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   /** A busy host can find the page loaded already, so the load is reported when whoever opened the window listens. */
   async finishOpening() {
     // The browser doesn't always pause the first page of a window until the bridge is ready.
-    const isReloading = await this.page.evaluate<boolean>(
-      `location.protocol !== 'about:' && !globalThis.SIVU && (location.reload(), true)`,
+    const hasNoBridge = await this.page.evaluate<boolean>(
+      `location.protocol !== 'about:' && !globalThis.SIVU`,
     )
+    if (hasNoBridge) await this.#reload()
     setImmediate(() => {
       this.#isOpen = true
-      if (this.#hasLoaded && !isReloading) this.#reportLoad()
+      if (this.#hasLoaded) this.#reportLoad()
     })
+  }
+
+  /** Resolves when the new page has taken the place of the old one, whose load is not reported any more. */
+  async #reload() {
+    const isReplaced = new Promise<void>((resolve) =>
+      this.page.on('Page.frameNavigated', ({ frame }) => {
+        if (!frame.parentId) resolve()
+      }),
+    )
+    await Promise.all([this.page.evaluate('location.reload()'), isReplaced])
   }
 
   #listen() {
