@@ -1,6 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { resolveUserDataPath } from '../../host'
 import { findOutsideFile, rememberOutsideFiles, waitForEarlierFiles } from '../disk/outside-files'
@@ -50,10 +49,14 @@ test('files on a drive that is missing at the first start may be read when it is
 test('files that are known already are read before a slow drive has been searched', async () => {
   const file = join(place.sources, 'a.pdf')
   await rememberOutsideFiles([file])
-  const searching = wait(1000)
-  waitForEarlierFiles(searching)
-  expect(await Promise.race([findOutsideFile(file), searching])).toBe(file)
-  await searching
+  let endSearch = () => {}
+  waitForEarlierFiles(
+    new Promise((resolve) => {
+      endSearch = resolve
+    }),
+  )
+  expect(await findOutsideFile(file)).toBe(file)
+  endSearch()
 })
 
 test('a damaged list of chosen files is replaced', async () => {
