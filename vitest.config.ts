@@ -12,9 +12,9 @@ export default defineConfig({
     css: { include: /\?raw$/ }, // Vitest empties style sheets, also those that travel as text.
     setupFiles: 'tests/wait-timeout.ts',
     expect: { poll: { timeout: 20_000 } },
-    // Some drive a real browser, and all processors are busy.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // Some drive a real browser or start the agent several times, and all processors are busy.
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
     env: {
       // The host then finds its outside programs in the working folder, as under a development server.
       SIVU_DEV_SERVER: 'http://localhost:5173',

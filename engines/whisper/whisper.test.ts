@@ -62,7 +62,7 @@ describe('PocketSphinx', () => {
         .map((word) => word[2])
         .join('\n'),
     ).toMatch(/^([a-z'.-]+\n){60,}\w+$/)
-  }, 180_000)
+  })
 
   test('refuses another language', async () => {
     const options = { inputFile: recording(buzz(1)), modelId: 'pocketsphinx-en', language: 'zh' }

@@ -71,9 +71,7 @@ const withToolCall = (content = 'CALLED'): Step[] => [
 
 const sent = ({ requests } = agent.service) => JSON.stringify(requests.at(-1)?.body.messages)
 
-const SLOW = { timeout: 180_000 } // Each question starts a process, which takes seconds on a busy machine.
-
-test('a session is resumed only while the chat shows what it holds', SLOW, async () => {
+test('a session is resumed only while the chat shows what it holds', async () => {
   const chat = new ShownChat()
   await chat.ask('The first question', withToolCall())
   await chat.ask('The second question')
@@ -92,7 +90,7 @@ test('a session is resumed only while the chat shows what it holds', SLOW, async
   expect(sent().match(/The third question/g)).toHaveLength(1)
 })
 
-test('a session goes on that an earlier version has recorded for the library', SLOW, async () => {
+test('a session goes on that an earlier version has recorded for the library', async () => {
   const chat = new ShownChat()
   await chat.ask('The first question', withToolCall())
   const records = join(agentHomeFolder(), 'projects')
@@ -103,7 +101,7 @@ test('a session goes on that an earlier version has recorded for the library', S
   expect(sent()).toMatch(/The first question.*CALLED.*The second question.*The third question/)
 })
 
-test('the agent knows the half of an answer that was cut off', SLOW, async () => {
+test('the agent knows the half of an answer that was cut off', async () => {
   const chat = new ShownChat()
   await chat.ask('The first question', withToolCall())
   await chat.ask('The second question', [{ text: 'Half an answer', end: 'cut' }])
@@ -112,7 +110,7 @@ test('the agent knows the half of an answer that was cut off', SLOW, async () =>
   expect(sent()).not.toMatch(/CALLED|No response requested/)
 })
 
-test('another service gets the shown chat without the reasoning that it would refuse', SLOW, async () => {
+test('another service gets the shown chat without the reasoning that it would refuse', async () => {
   const chat = new ShownChat()
   await chat.ask('The first question', withToolCall())
   expect(await chat.ask('Continue', [], { serviceId: 'other' })).toMatchObject({ text: 'Done.' })
@@ -120,7 +118,7 @@ test('another service gets the shown chat without the reasoning that it would re
   expect(other.requests).toHaveLength(1)
 })
 
-test('a session that the model refuses is given up for the shown chat', SLOW, async () => {
+test('a session that the model refuses is given up for the shown chat', async () => {
   const chat = new ShownChat()
   await chat.ask('The first question', withToolCall('CALLED '.repeat(1000)))
   agent.service.limits.maxChars = 6000
@@ -128,7 +126,7 @@ test('a session that the model refuses is given up for the shown chat', SLOW, as
   expect(sent()).toMatch(/The first answer.*Continue/)
 })
 
-test('a model that refuses to think gets each question once', SLOW, async () => {
+test('a model that refuses to think gets each question once', async () => {
   const chat = new ShownChat()
   await chat.ask('The first question', [{ refuseThinking: true, text: 'The first answer.' }])
   await chat.ask('The second question', [{ refuseThinking: true, text: 'The second answer.' }])
@@ -136,7 +134,7 @@ test('a model that refuses to think gets each question once', SLOW, async () => 
   expect(sent().match(/The second question/g)).toHaveLength(1)
 })
 
-test('a turn that has called a tool is repeated by nobody', SLOW, async () => {
+test('a turn that has called a tool is repeated by nobody', async () => {
   const chat = new ShownChat()
   await chat.ask('The first question')
   const tools = withToolCall()[0]?.tools
@@ -145,7 +143,7 @@ test('a turn that has called a tool is repeated by nobody', SLOW, async () => {
   expect(agent.pushes('chat:progress').at(-1)).toMatchObject({ message: '' })
 })
 
-test('a file that a tool has made can still be used when the chat has got a new session', SLOW, async () => {
+test('a file that a tool has made can still be used when the chat has got a new session', async () => {
   const folder = join(getAppPaths().temp.path, 'clips')
   const sourcePath = join(folder, 'film.vtt')
   Reflect.set(operations, 'downloadSubtitle', () => {

@@ -6,14 +6,12 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 
 const HOSTS = 5
 const KILLS = 10
 /** The host stores its next lists within about this time. */
 const ONE_WRITE_MS = 60
-
-vi.setConfig({ testTimeout: 180_000 }) // On a busy machine, starting so many hosts takes about a minute.
 
 const root = mkdtempSync(join(tmpdir(), 'sivu-killed-'))
 afterAll(() => rmSync(root, { recursive: true }))

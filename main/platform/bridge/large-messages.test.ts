@@ -22,4 +22,4 @@ it('carries 150 MB both ways', async () => {
   )
   await desktop.platform.windows.open({ page: 'index.html', title: '', size: { width: 400, height: 300 } })
   expect(await seen).toEqual(['Uint8Array', 150e6, 7, 7])
-}, 120_000)
+})

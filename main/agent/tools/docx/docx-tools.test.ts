@@ -9,8 +9,6 @@ import { makeVideo, makeZip } from '../../../library/testing/fixtures'
 import { libraryForEachTest, type ToolLibrary } from '../testing/tool-library'
 import { extractDocxSections, extractDocxTables } from './structure'
 
-const CONVERSIONS_TIMEOUT_MS = 180_000
-
 ownUserData()
 let library: ToolLibrary
 libraryForEachTest((created) => {
@@ -90,9 +88,7 @@ test('a conversion ends with its turn, with all its processes', async () => {
   expect(profiles()).toEqual([])
 })
 
-test("LibreOffice's own file is inspected and rendered without the picture that it links to, and a damaged one is no success", {
-  timeout: CONVERSIONS_TIMEOUT_MS,
-}, async () => {
+test("LibreOffice's own file is inspected and rendered without the picture that it links to, and a damaged one is no success", async () => {
   const docx = library.add('/document/report/report.docx')
   const outside = join(library.root, 'private.png')
   makeVideo(outside, 0.2)
