@@ -1,5 +1,5 @@
-import { isEqual } from 'es-toolkit'
 import type { Locator } from 'playwright-core'
+import { settledBox } from './settled-box'
 
 /** Selects a line of a PDF with the pointer and highlights it. The line must be in sight. */
 export async function highlightLine(line: Locator) {
@@ -11,17 +11,4 @@ export async function highlightLine(line: Locator) {
   await page.mouse.move(box.x + box.width - 1, y, { steps: 3 })
   await page.mouse.up()
   await page.locator('.selection-popup').getByRole('button', { name: 'Highlight', exact: true }).click()
-}
-
-const STILL_MS = 300 // The longest slide of a panel.
-
-/** Waits until the line stays in its place. It moves while panels slide and while the sizes of all pages are being read. */
-export async function settledBox(line: Locator) {
-  await line.evaluate(() => PDFViewerApplication.pdfViewer.pagesPromise)
-  for (let before = await line.boundingBox(); ; ) {
-    await line.page().waitForTimeout(STILL_MS)
-    const box = await line.boundingBox()
-    if (box && isEqual(box, before)) return box
-    before = box
-  }
 }

@@ -8,6 +8,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import type { ViewerApplication } from '../../base/pdf/viewer-page'
 import { startApp } from '../app'
 import type { RunningApp } from '../running-app'
+import { settledBox } from '../settled-box'
 
 interface Mark {
   sortIndex: string | number
@@ -96,7 +97,7 @@ test('an exported PDF contains each mark once and in its place, and a deleted ma
   })
 
   const line = page.frameLocator(SHOWN).getByText('Front matter line 1:').first()
-  const { x, y, width } = (await line.boundingBox()) as { x: number; y: number; width: number }
+  const { x, y, width } = await settledBox(line)
   await choose(page, 'Add Text')
   await page.mouse.click(x + width + 60, y)
   await page.keyboard.type('שלום 你好 🎉')
@@ -143,7 +144,7 @@ test('a protected PDF is exported with what is being typed, and returns with the
   const { page } = app
   await page.getByRole('article').filter({ hasText: 'book' }).click()
   const line = page.frameLocator(SHOWN).getByText('Front matter line 1:').first()
-  const { x, y } = (await line.boundingBox()) as { x: number; y: number }
+  const { x, y } = await settledBox(line)
   const drag = async (from: number, to: number) => {
     await page.mouse.move(from, y + 6)
     await page.mouse.down()
@@ -154,7 +155,7 @@ test('a protected PDF is exported with what is being typed, and returns with the
   await drag(x + 1, x + 30)
   await page.mouse.click(x + 10, y + 6)
   // The toolbar lies beside a short mark near the edge, and leaves the end of the mark free.
-  const toolbar = (await page.locator('.annotation-popup').first().boundingBox()) as { x: number }
+  const toolbar = await settledBox(page.locator('.annotation-popup').first())
   await drag(toolbar.x - 10, x + 90)
   await expect.poll(() => storedMarks(app, 'book')[0]?.text, savedSoon).toMatch(/^Front matter/)
   await page.mouse.click(x + 10, y + 6)

@@ -5,9 +5,9 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
-import { settledBox } from '../highlight-line'
 import { fixturePdf } from '../pdf-library'
 import type { RunningApp } from '../running-app'
+import { settledBox } from '../settled-box'
 
 type Place = [x: number, y: number]
 

@@ -1,8 +1,8 @@
 // The panels beside a PDF, and the keys that the browser would take.
-import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
+import { settledBox } from '../settled-box'
 
 const app = shareApp({ documents: [fixturePdf('geometry')] })
 
@@ -78,7 +78,7 @@ test('a double click on a document opens it without pressing anything on its pag
   expect(await selected()).not.toBe('')
   await line.click()
 
-  const { x, y, width, height } = (await line.boundingBox()) as Box
+  const { x, y, width, height } = await settledBox(line)
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('article').hover() // Waits until the card is there to be pressed.
   await page.mouse.move(x + width / 2, y + height / 2)
@@ -89,8 +89,6 @@ test('a double click on a document opens it without pressing anything on its pag
   await page.mouse.up({ clickCount: 2 })
   expect(await selected()).toBe('')
 })
-
-type Box = NonNullable<Awaited<ReturnType<Locator['boundingBox']>>>
 
 const textSelectedIn = (frame: HTMLElement | SVGElement) =>
   String((frame as HTMLIFrameElement).contentWindow?.getSelection())
