@@ -126,6 +126,20 @@ test('a mark that has to wait keeps the colour of its tool', async () => {
   expect(pages.callbacks.onAddAnnotation.mock.lastCall?.[0]).toMatchObject({ text: 'one two', color })
 })
 
+test('text is selected and marked even if its page is still being read', async () => {
+  const pages = start([{ lines: ['one two'], isUnread: true }])
+  pages.drag([1, 705], [29, 705])
+  await vi.waitFor(() => expect(texts(pages)).toEqual(['one']))
+  expect(pages.layer.selectionPopup?.annotation.text).toBe('one')
+
+  const others = start([{ lines: ['one two'], isUnread: true }])
+  others.setTool('underline')
+  others.drag([1, 705], [29, 705])
+  await vi.waitFor(() => expect(others.callbacks.onAddAnnotation).toHaveBeenCalledOnce())
+  expect(others.callbacks.onAddAnnotation.mock.lastCall?.[0]).toMatchObject({ text: 'one' })
+  expect(texts(others)).toEqual([])
+})
+
 test('a copy that has to wait is that of the text selected then', async () => {
   const lines = [['one'], ['two'], ['three']].map((lines, index) => ({ lines, isUnread: index === 1 }))
   const pages = start(lines)

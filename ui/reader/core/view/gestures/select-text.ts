@@ -28,6 +28,7 @@ export class SelectText implements Gesture {
   #extended: readonly SelectionRange[] = []
   #unit: 'letters' | 'words' | 'lines' = 'letters'
   #selected?: Selected
+  #hasMoved = false
   #isMarking = false
   #isReading = false
 
@@ -41,8 +42,9 @@ export class SelectText implements Gesture {
     return this.markup ? cursors[this.markup](color) : 'text'
   }
 
+  /** While the pages are still being read, the passed text is not known yet. */
   get isTriggered() {
-    return this.layer.hasSelectedText
+    return this.layer.hasSelectedText || (this.#hasMoved && this.#isReading)
   }
 
   press(at: PointPosition, { detail, shiftKey }: MouseEvent) {
@@ -54,6 +56,7 @@ export class SelectText implements Gesture {
   }
 
   move({ nearest }: PressedPointer) {
+    this.#hasMoved = true
     this.#select(nearest)
   }
 
