@@ -22,8 +22,6 @@ async function drag(page: Page, from: Place, to: Place) {
   await page.mouse.up()
 }
 
-const savedSoon = { timeout: 15_000 } // a change is written after a pause, or after ten seconds
-
 /** Returns the stored marks by their type. */
 function stored({ userData }: RunningApp) {
   const documents = join(userData, 'Sivu.library/pdf')
@@ -54,35 +52,35 @@ test('text is typed onto the page, a note dragged, a drawing erased in part, and
     .toBe(true)
   await page.keyboard.type('Why?')
   await page.keyboard.press('Control+Enter')
-  await expect.poll(() => stored(app).note?.comments?.[0]?.text, savedSoon).toBe('Why?')
+  await expect.poll(() => stored(app).note?.comments?.[0]?.text).toBe('Why?')
   await choose(page, 'Annotate')
-  await expect.poll(async () => (await line.boundingBox())?.x).toBeCloseTo(x, -1) // The page is as wide as before.
+  await expect.poll(async () => (await settledBox(line)).x).toBeCloseTo(x, -1) // The page is as wide as before.
   const [[left]] = stored(app).note.position.rects
   await drag(page, [beside, y + 100], [beside + 100, y + 130])
-  await expect.poll(() => stored(app).note.position.rects[0][0], savedSoon).toBeGreaterThan(left + 20)
+  await expect.poll(() => stored(app).note.position.rects[0][0]).toBeGreaterThan(left + 20)
 
   await choose(page, 'Draw')
   await drag(page, [beside, y + 200], [beside + 200, y + 205])
   await choose(page, 'Eraser')
   await drag(page, [beside + 100, y + 180], [beside + 100, y + 220])
-  await expect.poll(() => stored(app).ink?.position.paths, savedSoon).toHaveLength(2)
+  await expect.poll(() => stored(app).ink?.position.paths).toHaveLength(2)
 
   await choose(page, 'Select text to automatically highlight')
   await drag(page, [x + 1, y + 5], [x + width - 1, y + 5])
-  await expect.poll(() => stored(app).highlight?.text, savedSoon).toMatch(/^Front matter line 1:/)
+  await expect.poll(() => stored(app).highlight?.text).toMatch(/^Front matter line 1:/)
   await page.keyboard.press('Escape')
   await page.mouse.click(x + 20, y + 5, { button: 'right' })
   await page.getByRole('menuitem', { name: 'Convert to Underline' }).click()
-  await expect.poll(() => stored(app).underline?.text, savedSoon).toMatch(/^Front matter line 1:/)
+  await expect.poll(() => stored(app).underline?.text).toMatch(/^Front matter line 1:/)
   await page.keyboard.press('Escape')
   await page.mouse.click(x + 20, y + 5)
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'Convert to Highlight' }).press('Enter')
-  await expect.poll(() => Object.keys(stored(app)), savedSoon).not.toContain('underline')
+  await expect.poll(() => Object.keys(stored(app))).not.toContain('underline')
   await page.keyboard.press('Escape')
   await page.mouse.click(x + 20, y + 5)
   await page.keyboard.press('Delete')
-  await expect.poll(() => Object.keys(stored(app)).sort(), savedSoon).toEqual(['ink', 'note', 'text'])
+  await expect.poll(() => Object.keys(stored(app)).sort()).toEqual(['ink', 'note', 'text'])
   expect(stored(app).text.text).toBe('Typed here')
 
   const question = page.getByRole('dialog', { name: 'Delete this annotation?' })
@@ -95,5 +93,5 @@ test('text is typed onto the page, a note dragged, a drawing erased in part, and
   await question.getByText(/^Comments will be deleted as well/).waitFor()
   expect(Object.keys(stored(app))).toContain('note')
   await question.getByRole('button', { name: 'Delete' }).click()
-  await expect.poll(() => Object.keys(stored(app)).sort(), savedSoon).toEqual(['ink', 'text'])
+  await expect.poll(() => Object.keys(stored(app)).sort()).toEqual(['ink', 'text'])
 })
