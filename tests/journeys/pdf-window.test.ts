@@ -75,8 +75,9 @@ test('a double click on a document opens it without pressing anything on its pag
   const line = page.frameLocator('iframe').getByText('Front matter line 8:').first() // It lies where the card was.
   const selected = () => page.locator('.primary iframe').evaluate(textSelectedIn)
   await line.dblclick()
-  expect(await selected()).not.toBe('')
+  await expect.poll(selected).not.toBe('')
   await line.click()
+  await expect.poll(selected).toBe('')
 
   const { x, y, width, height } = await settledBox(line)
   await page.getByRole('tab', { name: 'Home' }).click()
@@ -90,5 +91,7 @@ test('a double click on a document opens it without pressing anything on its pag
   expect(await selected()).toBe('')
 })
 
-const textSelectedIn = (frame: HTMLElement | SVGElement) =>
-  String((frame as HTMLIFrameElement).contentWindow?.getSelection())
+const textSelectedIn = async (frame: HTMLElement | SVGElement) => {
+  await new Promise((resolve) => setTimeout(resolve)) // The text is selected after the release of the button.
+  return String((frame as HTMLIFrameElement).contentWindow?.getSelection())
+}
