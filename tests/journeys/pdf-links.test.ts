@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
+import { settledBox } from '../settled-box'
 
 const app = shareApp({ documents: [fixturePdf('paper')] })
 
@@ -24,6 +25,7 @@ async function openPaper() {
 async function placeOf(page: Page, text: string) {
   const line = page.frameLocator('iframe').locator('.textLayer span', { hasText: text }).first()
   await line.scrollIntoViewIfNeeded()
+  await settledBox(line)
   const within = await line.evaluate((element, part) => {
     const range = element.ownerDocument.createRange()
     const node = element.firstChild as Text
@@ -72,29 +74,20 @@ test('text copied across a page break contains no page header and no hyphens of 
       .locator(`.page[data-page-number="${pageNumber}"] .textLayer span`, { hasText: text })
   const last = lineOn(1, 'return to the paragraph that').last()
   const second = lineOn(2, 'tion. Experienced').first()
+  await settledBox(second) // Before that, the reader may return to its first place.
   await second.hover()
   await page.mouse.wheel(0, -200)
-  let top = 0
-  await expect
-    .poll(async () => {
-      const before = top
-      top = (await last.boundingBox())?.y ?? 0
-      return top > 100 && top === before // The pages have stopped.
-    })
-    .toBe(true)
-  const [from, to] = [await last.boundingBox(), await second.boundingBox()]
-  if (!from || !to) throw new Error('The lines are not on the screen')
+  await expect.poll(async () => (await settledBox(last)).y).toBeGreaterThan(100)
+  const [from, to] = [await settledBox(last), await settledBox(second)]
   await page.mouse.move(from.x + 1, from.y + from.height / 2)
   await page.mouse.down()
   await page.mouse.move(to.x, to.y, { steps: 5 })
   await page.mouse.move(to.x + to.width - 1, to.y + to.height / 2)
   await page.mouse.up()
+  await page.locator('.selection-popup').waitFor()
   await page.keyboard.press('Control+c')
-  const question = page.getByPlaceholder('Enter your question')
-  await question.click()
-  await page.keyboard.press('Control+v')
   await expect
-    .poll(() => question.inputValue())
+    .poll(() => page.evaluate(() => navigator.clipboard.readText()))
     .toMatch(
       /^which it was taken, .* paragraph that they had interrupted\. Every interruption costs attention\./,
     )
