@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, test, vi } from 'vitest'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
+import { settledBox } from '../settled-box'
 
 const app = shareApp({ documents: [fixturePdf('geometry')] })
 
@@ -33,28 +34,30 @@ const percent = (page: Page) => page.getByText(/^\d+%$/).innerText()
 
 test('a PDF opens where it was left, with its zoom', async () => {
   const page = await openBook()
+  const text = page.frameLocator('iframe').getByText('Front matter line 5:').first()
+  await text.hover()
+  const before = await settledBox(text)
   const start = await getPlace(page)
   expect(start.page).toBe(1)
 
-  const text = page.frameLocator('iframe').getByText('Front matter line 5:').first()
-  await text.hover()
-  const before = await text.boundingBox()
   await page.keyboard.down('Control')
   await page.mouse.wheel(0, -100)
   await page.mouse.wheel(0, -100)
   await page.keyboard.up('Control')
   await expect.poll(async () => (await getPlace(page)).zoom).toBeGreaterThan(start.zoom * 1.1)
-  await expect.poll(async () => (await text.boundingBox())?.y).toBeCloseTo(before?.y ?? 0, -1.5) // The zoom keeps the text under the pointer.
+  await expect.poll(async () => (await text.boundingBox())?.y).toBeCloseTo(before.y, -1.5) // The zoom keeps the text under the pointer.
   await page.getByRole('button', { name: 'Zoom in' }).click()
   await expect
-    .poll(async () => Number.parseInt(await percent(page), 10))
-    .toBe(Math.round((await getPlace(page)).zoom * 100))
+    .poll(
+      async () => Number.parseInt(await percent(page), 10) - Math.round((await getPlace(page)).zoom * 100),
+    )
+    .toBe(0)
 
   await text.hover()
   await page.mouse.wheel(0, 2200)
   await expect.poll(async () => (await getPlace(page)).page).toBeGreaterThan(1)
+  await settledBox(page.frameLocator('iframe').locator('.page').first()) // The pages have stopped scrolling.
   const left = await getPlace(page)
-  await page.waitForTimeout(500) // The place is stored a moment after scrolling has stopped.
   await page.getByRole('button', { name: 'Close tab' }).last().click()
   await page.getByRole('article').click()
   await page.frameLocator('iframe').locator('.page canvas').first().waitFor()
@@ -67,9 +70,10 @@ test('words are found while they are typed, and a key highlights the found one',
   await page.locator('.find-popup input:focus').waitFor()
   await page.keyboard.type('wide page row 1')
   await expect.poll(() => page.locator('.find-popup').innerText()).toMatch(/1\s*\/\s*2/) // The other one is row 10.
-  const found = await page.frameLocator('iframe').getByText('Wide page row 1').first().boundingBox()
-  expect(found?.y).toBeGreaterThan(0) // The text is visible, far from the first page.
-  expect(found?.y).toBeLessThan(await page.evaluate(() => innerHeight))
+  const found = page.frameLocator('iframe').getByText('Wide page row 1').first()
+  const height = await page.evaluate(() => innerHeight)
+  // The text is visible, far from the first page.
+  await expect.poll(async () => (await found.boundingBox())?.y).toSatisfy((y: number) => y > 0 && y < height)
 
   await vi.waitFor(async () => {
     await page.keyboard.press('Control+Alt+1') // The key does nothing until the found page is drawn.
