@@ -2,7 +2,6 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
@@ -10,7 +9,6 @@ import { highlightLine } from '../highlight-line'
 import type { DialogAnswer, RunningApp } from '../running-app'
 
 const book = resolve('tests/fixtures/geometry.pdf')
-const LONGEST_WAIT_MS = 11_000 // Changes are saved by then, even if nothing closes.
 
 async function openBook(...laterDialogs: DialogAnswer[]) {
   const app = await startApp({ dialogs: [[book], ...laterDialogs] })
@@ -44,7 +42,7 @@ test('marks made just before the tab closes are there when it opens again, and w
   await page.getByRole('article').filter({ hasText: 'geometry' }).click()
   await page.getByRole('button', { name: 'Annotate' }).click()
   await expect.poll(() => page.getByRole('listbox', { name: 'Annotate' }).getByRole('option').count()).toBe(2)
-  expect(storedTexts(app)).toEqual(lines(2, 1))
+  await expect.poll(() => storedTexts(app)).toEqual(lines(2, 1))
 
   await highlight(page, 3)
   await highlight(page, 4)
@@ -81,7 +79,7 @@ test('marks are saved after some seconds, even if the application is killed then
   const app = await openBook()
   await highlight(app.page, 1)
   await highlight(app.page, 2)
-  await wait(LONGEST_WAIT_MS)
+  await expect.poll(() => storedTexts(app)).toEqual(lines(2, 1))
   app.host.kill('SIGKILL')
   await app.ended
   expect(storedTexts(app)).toEqual(lines(2, 1))
