@@ -17,6 +17,7 @@ import {
   openTranslatePanel,
   shownPages,
 } from '../pdf-translating'
+import { settledBox } from '../settled-box'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 const FOLDER = 'Sivu.library/pdf/paper'
@@ -45,9 +46,9 @@ test('a paper is translated, marked in each mode, exported, and its translation 
   await panel.getByRole('button', { name: 'Translate', exact: true }).click()
   await shown().toMatchObject({ mode: 'bilingual', pagesCount: 6, spreadMode: 1, pageNumber: 3 })
   const pageBox = (number: number) =>
-    page.frameLocator('iframe').locator(`.page[data-page-number="${number}"]`).boundingBox()
-  await expect.poll(async () => (await pageBox(4))?.width).toBeGreaterThanOrEqual(480)
-  expect((await pageBox(4))?.y).toBe((await pageBox(3))?.y)
+    settledBox(page.frameLocator('iframe').locator(`.page[data-page-number="${number}"]`))
+  await expect.poll(async () => (await pageBox(4)).width).toBeGreaterThanOrEqual(480)
+  expect((await pageBox(4)).y).toBe((await pageBox(3)).y)
 
   await highlight(page, 4, '图书馆')
   await page.getByRole('button', { name: 'Search', exact: true }).click()
