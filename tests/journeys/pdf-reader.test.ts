@@ -34,6 +34,8 @@ test('a PDF with damaged side files opens where it was left, and the files are n
   })
   expect(await highlighter.isDisabled()).toBe(true)
   await page.getByRole('button', { name: 'Close tab' }).click()
+  await page.close()
+  await app.ended
   expect(readFileSync(beside('annotations.json'), 'utf8')).toBe(DAMAGED)
 })
 
