@@ -20,8 +20,6 @@ interface Mark {
   isExternal?: boolean
 }
 
-const savedSoon = { timeout: 15_000 } // a change is written after a pause, or after ten seconds
-
 /** Returns the annotations of the document with this name. */
 function storedMarks(app: RunningApp, name: string): Mark[] {
   const records = app.readJson('Sivu.library/file.json') as { name: string; path: string }[]
@@ -61,7 +59,8 @@ const pictureOf = async (page: Page) => {
     .frameLocator(SHOWN)
     .locator('.page')
     .first()
-    .evaluate((element) => {
+    .evaluate(async (element) => {
+      await new Promise(requestAnimationFrame) // The last changes are painted then.
       const fields = [...element.querySelectorAll('textarea')].map(({ value, style }) => [
         value,
         style.cssText,
@@ -88,7 +87,7 @@ test('an exported PDF contains each mark once and in its place, and a deleted ma
   }
   await page.getByRole('button', { name: 'Import Document' }).click()
   await setZoom()
-  await expect.poll(() => storedMarks(app, 'book'), savedSoon).toHaveLength(3)
+  await expect.poll(() => storedMarks(app, 'book')).toHaveLength(3)
   expect(storedMarks(app, 'book')[0]).toMatchObject({
     type: 'highlight',
     color: '#00ff00',
@@ -108,26 +107,28 @@ test('an exported PDF contains each mark once and in its place, and a deleted ma
   await page.mouse.down()
   await page.mouse.move(x + width - 1, y + 5, { steps: 5 })
   await page.mouse.up()
+  await expect.poll(() => pictureOf(page)).not.toBe(withText)
   const marked = await pictureOf(page)
-  expect(marked).not.toBe(withText)
   await choose(page, 'Export PDF')
   await page.getByText('Exported').waitFor()
 
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('button', { name: 'Import Document' }).click()
   await setZoom()
-  await expect.poll(() => pictureOf(page), savedSoon).toBe(marked)
+  await expect.poll(() => pictureOf(page)).toBe(marked)
   // The stored order differs: the book has its newest mark first, the copy has them as they were exported.
   const placesIn = (name: string) => new Set(storedMarks(app, name).map(placeOf))
-  expect(placesIn('copy')).toEqual(placesIn('book'))
-  await page.mouse.click(x + 20, y + 5)
+  await expect.poll(() => placesIn('book').size).toBe(5)
+  await expect.poll(() => placesIn('copy')).toEqual(placesIn('book'))
+  const inCopy = await settledBox(line)
+  await page.mouse.click(inCopy.x + 20, inCopy.y + 5)
   await page.keyboard.press('Delete')
   await expect.poll(() => pictureOf(page)).toBe(withText)
   await page.getByRole('button', { name: 'Close tab' }).last().click()
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('article').filter({ hasText: 'copy' }).click()
-  await expect.poll(() => pictureOf(page), savedSoon).toBe(withText)
-  expect(storedMarks(app, 'copy')).toHaveLength(4)
+  await expect.poll(() => pictureOf(page)).toBe(withText)
+  await expect.poll(() => storedMarks(app, 'copy')).toHaveLength(4)
   expect(app.output).not.toContain('damaged records')
 })
 
@@ -157,7 +158,7 @@ test('a protected PDF is exported with what is being typed, and returns with the
   // The toolbar lies beside a short mark near the edge, and leaves the end of the mark free.
   const toolbar = await settledBox(page.locator('.annotation-popup').first())
   await drag(toolbar.x - 10, x + 90)
-  await expect.poll(() => storedMarks(app, 'book')[0]?.text, savedSoon).toMatch(/^Front matter/)
+  await expect.poll(() => storedMarks(app, 'book')[0]?.text).toMatch(/^Front matter/)
   await page.mouse.click(x + 10, y + 6)
   await page.getByRole('button', { name: 'Comment', exact: true }).click()
   await page.getByPlaceholder('Enter comment').fill('typed, not saved')
@@ -171,13 +172,13 @@ test('a protected PDF is exported with what is being typed, and returns with the
   await importNext()
   const returned = { type: 'highlight', text: expect.stringMatching(/^Front matter/) }
   await expect
-    .poll(() => storedMarks(app, 'copy'), savedSoon)
+    .poll(() => storedMarks(app, 'copy'))
     .toMatchObject([{ ...returned, comments: [{ text: 'typed, not saved' }] }])
 
   await writeAnswer(copy, answer)
   await importNext()
   await expect
-    .poll(() => storedMarks(app, 'answer'), savedSoon)
+    .poll(() => storedMarks(app, 'answer'))
     .toMatchObject([
       { ...returned, comments: [{ text: 'typed, not saved' }, { text: 'I disagree', authorName: 'Eve' }] },
       { type: 'note', text: 'And this?', isExternal: true },
