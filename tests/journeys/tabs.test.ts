@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { makePdf } from '../../main/library/testing/pdf-fixture'
 import { startApp } from '../app'
+import { settledBox } from '../settled-box'
 
 const sources = mkdtempSync(join(tmpdir(), 'sivu-tabs-'))
 afterAll(() => rmSync(sources, { recursive: true }))
@@ -28,16 +29,13 @@ test('open documents keep their place while other tabs are shown, and are not lo
     await page.getByRole('menuitem', { name: 'Import File' }).click()
     await tab(name).waitFor()
     const viewer = page.frameLocator('#reader-containers [data-shown] iframe').locator('#viewerContainer')
-    await viewer.locator('.page').nth(19).waitFor({ state: 'attached' })
-    await viewer.evaluate((element) => {
-      element.dispatchEvent(new WheelEvent('wheel')) // Until the user scrolls by hand, the reader goes back to the first place.
-      element.scrollTo(0, 1500)
-    })
+    await settledBox(viewer.locator('.page').first())
+    await viewer.evaluate((element) => element.scrollTo(0, 1500))
   }
   await tab('One').hover()
-  const name = await tab('One').locator('span').boundingBox()
-  const cross = await tab('One').locator('..').getByRole('button', { name: 'Close tab' }).boundingBox()
-  expect(cross?.x).toBeGreaterThanOrEqual((name?.x ?? 0) + (name?.width ?? 0))
+  const cross = await settledBox(tab('One').locator('..').getByRole('button', { name: 'Close tab' }))
+  const name = await settledBox(tab('One').locator('span'))
+  expect(cross.x).toBeGreaterThanOrEqual(name.x + name.width)
 
   const left = await places()
   expect(left.map(({ top }) => top)).toEqual([1500, 1500])
@@ -47,5 +45,5 @@ test('open documents keep their place while other tabs are shown, and are not lo
 
   await page.keyboard.press('Control+w')
   await expect.poll(async () => (await places()).length).toBe(1)
-  expect(await tab('Two').getAttribute('aria-selected')).toBe('true')
+  await expect.poll(() => tab('Two').getAttribute('aria-selected')).toBe('true')
 })
