@@ -56,6 +56,8 @@ export const shownPages = (page: Page) =>
 
 export async function highlight(page: Page, pageNumber: number, text: string) {
   const lines = page.frameLocator('iframe').locator(`[data-page-number="${pageNumber}"]`).getByText(text)
+  // Once the sizes of all pages are known, the reader returns to the place at which it has opened.
+  await lines.first().evaluate(() => globalThis.PDFViewerApplication?.pdfViewer.pagesPromise)
   await lines.first().scrollIntoViewIfNeeded()
   await highlightLine(lines.first())
 }
