@@ -7,6 +7,7 @@ import { startApp } from '../app'
 import { dropFiles } from '../drop-files'
 import { fixturePdf } from '../pdf-library'
 import { newFolder } from '../plugins/plugin-page'
+import { settledBox } from '../settled-box'
 
 test('a Word file and a Markdown file open where they were left', async () => {
   const folder = newFolder()
@@ -23,15 +24,13 @@ test('a Word file and a Markdown file open where they were left', async () => {
   ] as const) {
     const open = () => page.getByRole('treeitem', { name }).click()
     const paragraph = shown.getByText(/^Paragraph 200\./)
-    const topOf = async () => Math.round((await paragraph.boundingBox())?.y ?? 0)
     await open()
     await paragraph.evaluate((element) => element.scrollIntoView({ block: 'center' }))
-    await page.waitForTimeout(500) // Blocks get their heights, and the place is stored.
-    const top = await topOf()
+    const { y: top } = await settledBox(paragraph) // Blocks get their heights, and the place is stored.
     expect(top).toBeGreaterThan(0)
     await page.keyboard.press('Control+w')
     await paragraph.waitFor({ state: 'detached' })
     await open()
-    await expect.poll(async () => Math.abs((await topOf()) - top)).toBeLessThan(20)
+    await expect.poll(async () => Math.abs((await settledBox(paragraph)).y - top)).toBeLessThan(20)
   }
 }, 120_000)
