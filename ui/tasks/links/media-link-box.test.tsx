@@ -43,7 +43,7 @@ test('a link that fails returns to the field, unless another one is being typed'
 
   send('https://localhost/a')
   await waitForFailures(1)
-  expect(field.value).toBe('https://localhost/a')
+  await waitFor(() => expect(field.value).toBe('https://localhost/a'))
 
   send('https://localhost/b')
   type('https://loc')
