@@ -199,6 +199,7 @@ test('the copy of a protected document allows no more than the document', async 
 })
 
 test('a thousand marks in a long book take seconds, not minutes', async () => {
+  const start = process.cpuUsage() // A busy machine lets the test wait.
   const book = await PDFDocument.create()
   for (let page = 0; page < 500; page++) book.addPage()
   const marks = Array.from({ length: 1000 }, (_, index) =>
@@ -208,4 +209,5 @@ test('a thousand marks in a long book take seconds, not minutes', async () => {
   const twice = await PDFDocument.load(await write(once, marks.slice(1)))
   const counts = twice.getPages().map(({ node }) => node.Annots()?.size())
   expect(counts).toEqual([1, ...Array(499).fill(2)])
-}, 30_000)
+  expect(process.cpuUsage(start).user).toBeLessThan(30e6)
+})
