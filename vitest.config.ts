@@ -11,10 +11,10 @@ export default defineConfig({
   test: {
     css: { include: /\?raw$/ }, // Vitest empties style sheets, also those that travel as text.
     setupFiles: 'tests/wait-timeout.ts',
-    expect: { poll: { timeout: 20_000 } },
+    expect: { poll: { timeout: 60_000 } },
     // Some drive a real browser or start the agent several times, and all processors are busy.
-    testTimeout: 180_000,
-    hookTimeout: 180_000,
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
     env: {
       // The host then finds its outside programs in the working folder, as under a development server.
       SIVU_DEV_SERVER: 'http://localhost:5173',

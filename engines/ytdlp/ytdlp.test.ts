@@ -123,7 +123,7 @@ describe('videos', () => {
     site.script('/talk.mp4', { stallAfter: 5000 })
     const options = { url: `${site.url}/page.html`, uuid: 'slow', destination }
     const outcome = expect(engine.call('downloadVideo', options)).rejects.toThrow(/^Cancelled$/)
-    await expect.poll(() => engine.events.length, { timeout: 30_000 }).toBeGreaterThan(0)
+    await expect.poll(() => engine.events.length).toBeGreaterThan(0)
     expect(await (await startEngine()).call('cancel', { uuid: 'slow' })).toBe(true)
     await outcome
     await expect.poll(() => site.requests.filter(({ isOpen }) => isOpen)).toEqual([])

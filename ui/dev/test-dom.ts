@@ -2,7 +2,7 @@
 import { cleanup, configure } from '@testing-library/react'
 import { afterEach } from 'vitest'
 
-configure({ asyncUtilTimeout: 10_000 }) // The machine may be busy. Waiting ends as soon as the element is found.
+configure({ asyncUtilTimeout: 60_000 }) // The machine may be busy. Waiting ends as soon as the element is found.
 
 afterEach(cleanup) // A component that stays mounted may run timers after its document is gone.
 

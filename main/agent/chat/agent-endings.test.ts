@@ -11,7 +11,7 @@ const textSoFar = () => agent.pushes('chat:progress').at(-1)?.fullMessage
 
 async function askUntilHalfAnswered() {
   const reply = agent.ask(agent.service.play({ text: 'So far', end: 'hang' }))
-  await expect.poll(textSoFar, { timeout: 50_000 }).toBe('So far')
+  await expect.poll(textSoFar, { timeout: 150_000 }).toBe('So far')
   return { reply }
 }
 

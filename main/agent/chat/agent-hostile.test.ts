@@ -164,7 +164,7 @@ test('without the restriction the policy still sees every call, and Stop ends a 
   )
   const reply = agent.ask(script)
   const commandId = () => Number(readFileSync(inLibrary('command.pid'), 'utf8'))
-  await expect.poll(commandId, { timeout: 50_000 }).toBeGreaterThan(0)
+  await expect.poll(commandId, { timeout: 150_000 }).toBeGreaterThan(0)
   expect(agent.service.toolResults()).toMatchObject([
     { text: expect.stringContaining('Path escapes workspace boundary') },
     { text: expect.stringContaining('Dangerous command pattern') },

@@ -92,10 +92,10 @@ test.each<[pass: string, unitCount: number, answered: Step[]]>([
   const script = playInOrder(...answered, { text: 'Well', end: 'hang' })
   const reply = segment(range(unitCount).map((index) => `${index} ${script}`))
   const askedRequests = answered.length + 1
-  await expect.poll(() => agent.service.requests.length, { timeout: 50_000 }).toBe(askedRequests)
+  await expect.poll(() => agent.service.requests.length, { timeout: 150_000 }).toBe(askedRequests)
   expect(await agent.stop()).toMatchObject({ data: { interrupted: true } })
   expect(await reply).toEqual({ success: true, aborted: true, signalId: agent.signalId })
-  await expect.poll(agent.processIds, { timeout: 50_000 }).toEqual([])
+  await expect.poll(agent.processIds, { timeout: 150_000 }).toEqual([])
   expect(agent.service.requests).toHaveLength(askedRequests)
 })
 

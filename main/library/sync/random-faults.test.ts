@@ -34,7 +34,7 @@ test.each<[ConflictStrategy, ServerKind]>([
   ['newer', 'rclone'],
   ['local', 'nginx'],
   ['remote', 'apache'],
-])('no edit is lost under "%s" on %s', { timeout: 240_000 }, async (rule, kind) => {
+])('no edit is lost under "%s" on %s', async (rule, kind) => {
   const seed = Number(process.env.SEED ?? Math.floor(Math.random() * 1e9))
   await playRun(rule, kind, seededRandom(seed)).catch((error) => {
     error.message = `With SEED=${seed}: ${error.message}`

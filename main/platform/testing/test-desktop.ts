@@ -39,7 +39,7 @@ export class TestDesktop {
 
   /** Connects Playwright, which acts as the user. It also reads all socket messages, which is slow for large ones. */
   async connectUser() {
-    const port = await vi.waitFor(() => this.#readPort(), 20_000)
+    const port = await vi.waitFor(() => this.#readPort())
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, {
       isLocal: true,
       noDefaults: true,

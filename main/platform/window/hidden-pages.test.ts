@@ -47,7 +47,7 @@ it('shares nothing between pages, and ends when idle to start anew when needed',
   await expect(endless).rejects.toThrow()
 
   const isGone = () => expect(other.run('1')).rejects.toThrow('the browser is gone')
-  await vi.waitFor(isGone, { timeout: 20_000 })
+  await vi.waitFor(isGone)
   const again = await pages.open(address)
   expect(await again.run('document.title')).toBe('Long')
   await pages.close()

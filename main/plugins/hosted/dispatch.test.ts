@@ -27,7 +27,7 @@ beforeEach(async () => {
 })
 
 const todaysLog = () => appLogger.readLogFile(new Date().toISOString().slice(0, 10))
-const waitFor = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 })
+const waitFor = (check: () => unknown) => vi.waitFor(check)
 const inputs = [{ text: 'one' }, { text: 'two' }]
 
 function placeFile(fileName: string, text: string) {

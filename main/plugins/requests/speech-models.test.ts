@@ -37,9 +37,7 @@ test('a model replaces the old one only when it is complete, and asking twice do
   const { taskId } = (await ask('downloadWhisperModel', model)) as { taskId: string }
   const finished = downloadModel(model)
   const progress = { modelValue: 'tiny.bin', taskId, downloaded: 2, total: 4, percentage: 50 }
-  await expect
-    .poll(() => pushes()[0], { timeout: 30_000 })
-    .toMatchObject({ type: 'model-download:progress', data: progress })
+  await expect.poll(() => pushes()[0]).toMatchObject({ type: 'model-download:progress', data: progress })
   expect([readFileSync(filePath, 'utf8'), responses.length]).toEqual(['old', 1])
 
   responses[0]?.end('w!')

@@ -72,7 +72,7 @@ test('finished documents are listed while others are still being copied', async 
   const dropping = stores.dataStore.dropFile(files(2))
   await vi.waitFor(() => expect(host.started()).toBe(2))
   host.release(1)
-  await vi.waitFor(() => expect(names()).toEqual(['0']), { timeout: 10_000 })
+  await vi.waitFor(() => expect(names()).toEqual(['0']))
   host.release()
   await dropping
   expect(names()).toEqual(['1', '0'])

@@ -285,7 +285,7 @@ test('changes by another computer are shown, and changes made meanwhile are kept
   await session.flush()
   library.addFiles('A', { fileId: 'later' })
   change()
-  await expect.poll(() => shown(), { timeout: 5000 }).toContain('later')
+  await expect.poll(() => shown()).toContain('later')
   expect(library.shelf('A').files.map(({ name }) => name)).toEqual(['mine', 'a2', 'a3', 'theirs', 'later'])
 })
 

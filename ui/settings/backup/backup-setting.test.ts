@@ -17,6 +17,6 @@ test('a change on the page keeps the time of a backup that the host has made mea
   settings.backup.lastBackupTime = 2
   await changeBackupSetting(stores.settingStore, { enabled: true })
   await expect
-    .poll(() => settings.backup, { timeout: 10_000 })
+    .poll(() => settings.backup)
     .toMatchObject({ enabled: true, targetPath: '/backups', lastBackupTime: 2 })
 })

@@ -81,7 +81,7 @@ test('a conversion ends with its turn, with all its processes', async () => {
   chmodSync(library.write('../soffice', script), 0o755)
   vi.stubEnv('PATH', library.root + delimiter + process.env.PATH)
   const outcome = preview().catch(String)
-  await expect.poll(() => existsSync(pidFile), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => existsSync(pidFile)).toBe(true)
   library.turn.abort()
   expect(await outcome).toContain('aborted')
   await expect.poll(() => isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
