@@ -146,8 +146,10 @@ it('shows a site that forbids it, signed in as in a tab of its own', async () =>
 it('keeps the site away from the application, and from our scripts', async () => {
   await after(() => view.load(`${site}/attacks?${origin}/index.html`))
   await view.run('globalThis.secret = 1')
-  const attacks = await until(() => view.run('document.querySelector("output").textContent.trim()'))
-  expect(attacks).toBe('SecurityError SecurityError TypeError undefined null')
+  const attacks = () => view.run('document.querySelector("output").textContent.trim()')
+  await until(async () =>
+    expect(await attacks()).toBe('SecurityError SecurityError TypeError undefined null'),
+  )
 })
 
 it('opens no windows, but reports those that the user wanted', async () => {
@@ -267,7 +269,7 @@ it('ends with the page that holds its frame', async () => {
 async function after(action: () => Promise<unknown>): Promise<string[]> {
   events = []
   await action()
-  await until(() => expect(events).toContain('stoppedLoading'))
+  await until(() => expect(events.join()).toMatch(/startedLoading.*stoppedLoading/)) // The page before may end late.
   return events
 }
 
