@@ -186,7 +186,7 @@ function Target({ accepts, onDrop, children }: { accepts: string; onDrop(): void
 
 test('the close buttons of questions and notices have names', async () => {
   show(null)
-  toast({ title: 'Saved' })
+  toast({ title: 'Saved', duration: Infinity })
   const answer = confirm({ title: 'Remove?', text: 'It cannot be undone.', action: 'Remove' })
   const closeIn = (text: HTMLElement, frame: string) =>
     fireEvent.click(within(text.closest(frame) as HTMLElement).getByRole('button', { name: 'Close' }))
