@@ -19,7 +19,8 @@ export default defineConfig({
       // The host then finds its outside programs in the working folder, as under a development server.
       SIVU_DEV_SERVER: 'http://localhost:5173',
       SIVU_BUILTIN_PLUGINS: join(tmpdir(), 'sivu-no-builtin-plugins'),
-      SIVU_USER_DATA: join(tmpdir(), `sivu-unit-tests-${process.pid}`),
+      // The time makes it new, because process ids are given again.
+      SIVU_USER_DATA: join(tmpdir(), `sivu-unit-tests-${process.pid}-${Date.now()}`),
     },
     projects: [
       {
