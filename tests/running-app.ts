@@ -29,8 +29,8 @@ export type DialogAnswer = null | string | string[] | number
 
 const SETTINGS_FILE = 'SivuData/setting.json'
 const START_TIMEOUT_MS = 60_000 // Other tests may be starting browsers too.
-const ACTION_TIMEOUT_MS = 15_000
-const STOP_TIMEOUT_MS = 10_000
+const ACTION_TIMEOUT_MS = 60_000 // This only ends tests that hang.
+const STOP_TIMEOUT_MS = 18_000 // The host waits two seconds longer for a save that hangs.
 
 export class RunningApp {
   /** The main window. */
@@ -67,6 +67,7 @@ export class RunningApp {
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.debugPort}`, {
       isLocal: true,
       noDefaults: true, // else it would choose the light theme
+      timeout: START_TIMEOUT_MS,
     })
     const [page] = this.pages()
     if (!page) throw new Error('Sivu has no window')
