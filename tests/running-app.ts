@@ -1,12 +1,11 @@
 // The application as a process, and its window at the other end of the browser's debugging port.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { omitBy } from 'es-toolkit'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { freePort } from './free-port'
 
 export interface StartOptions {
   /** What the system's dialogs answer, in order. */
@@ -51,10 +50,9 @@ export class RunningApp {
   /** Resolves once the main window has loaded its stores. */
   async open() {
     this.#writeSettings()
-    this.debugPort = await freePort()
     this.host = this.#run(this.options.args, {
       ...this.options.env,
-      SIVU_DEBUG_PORT: String(this.debugPort),
+      SIVU_DEBUG_PORT: '0', // The browser chooses a free one.
       SIVU_DIALOGS: this.#writeDialogs(),
     })
     this.ended = once(this.host, 'exit').then(([code, signal]) => ({ code, signal }))
@@ -64,6 +62,12 @@ export class RunningApp {
       })
     }
     await this.#ready()
+    await this.connect()
+  }
+
+  /** Must be called again when another process has opened the window anew. */
+  async connect() {
+    this.debugPort = await this.#takePort()
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.debugPort}`, {
       isLocal: true,
       noDefaults: true, // else it would choose the light theme
@@ -146,6 +150,18 @@ export class RunningApp {
     const path = join(this.userData, 'dialogs.json')
     writeFileSync(path, JSON.stringify(this.options.dialogs))
     return path
+  }
+
+  /** Removes the file with the port, so that the next call waits for that of the next browser. */
+  async #takePort(): Promise<number> {
+    const path = join(this.userData, 'browser/DevToolsActivePort')
+    for (const end = Date.now() + START_TIMEOUT_MS; Date.now() < end; await wait(5)) {
+      const [port] = existsSync(path) ? readFileSync(path, 'utf8').split('\n') : []
+      if (!port) continue
+      rmSync(path)
+      return Number(port)
+    }
+    throw new Error(`The browser has no debugging port:\n${this.output}`)
   }
 
   async #ready() {

@@ -4,7 +4,6 @@ import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
-import { chromium } from 'playwright-core'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import type { Sivu } from '../../bridge/sivu'
 import { makeZip } from '../../main/library/testing/fixtures'
@@ -54,7 +53,7 @@ function pathWithOfflineNpm() {
   return folder + delimiter + process.env.PATH
 }
 
-/** Installs the update. The new version writes to the output of the old host, and takes over its debugging port. */
+/** Installs the update. The new version writes to the output of the old host. */
 async function installAndFollow(app: RunningApp) {
   const launcherId = () => Number(/new version from process (\d+)/.exec(app.output)?.[1])
   const stop = async () => {
@@ -68,14 +67,8 @@ async function installAndFollow(app: RunningApp) {
   const hasEnded = () => launcherId() > 0 && !isRunning(launcherId())
   const isReadyAgain = () => /new version from process[\s\S]*Sivu is ready/.test(app.output)
   await expect.poll(() => isReadyAgain() || hasEnded(), { timeout: SET_UP_TIMEOUT_MS }).toBe(true)
-  return { page: await connect(app), stop }
-}
-
-async function connect(app: RunningApp) {
-  app.browser = await chromium.connectOverCDP(`http://127.0.0.1:${app.debugPort}`)
-  const [page] = app.pages()
-  if (!page) throw new Error('Sivu has no window')
-  return page
+  await app.connect()
+  return { page: app.page, stop }
 }
 
 test('a release is offered, is installed after failed downloads, and is used at the next start', {
@@ -123,7 +116,7 @@ test('a release is offered, is installed after failed downloads, and is used at 
   cpSync(join(inject('applicationFolder'), 'main'), join(oldCopy, 'dist/main'), { recursive: true })
   const automation = {
     SIVU_HEADLESS: '1',
-    SIVU_DEBUG_PORT: String(app.debugPort),
+    SIVU_DEBUG_PORT: '0',
     SIVU_USER_DATA: app.userData,
   }
   const next = spawn(process.execPath, ['scripts/start.mjs'], {
@@ -136,7 +129,8 @@ test('a release is offered, is installed after failed downloads, and is used at 
   let output = ''
   next.stdout.on('data', (text) => (output += text))
   await expect.poll(() => output, { timeout: SET_UP_TIMEOUT_MS }).toContain('Sivu is ready')
-  const nextPage = await connect(app)
+  await app.connect()
+  const { page: nextPage } = app
   await nextPage.getByRole('button', { name: 'Settings' }).click()
   await nextPage.getByText(`Current version: v${NEW_VERSION}`).waitFor()
   await nextPage.getByRole('button', { name: 'Check for Updates' }).click()
