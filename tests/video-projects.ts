@@ -2,6 +2,7 @@
 import { createWriteStream, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { difference } from 'es-toolkit'
 import { ZipFile } from 'yazl'
 import type { RequestAnswer, RequestArgs, RequestName } from '../bridge/requests'
 import type {
@@ -11,6 +12,7 @@ import type {
 } from '../bridge/video-projects'
 import { buildCompositionHtml } from '../main/video-projects/composition/composition-page'
 import type { Storyboard } from '../main/video-projects/storyboard/storyboard'
+import { descendantsOf } from './processes'
 import type { RunningApp } from './running-app'
 import { drawPicture } from './stand-ins/videos.mjs'
 
@@ -44,6 +46,14 @@ export async function watchTasks({ page }: RunningApp): Promise<() => Promise<Hy
     return events
   })
   return () => events.jsonValue()
+}
+
+/** Returns a function that returns the processes that the host has started since then. The window starts others. */
+export async function watchProcesses(app: RunningApp): Promise<() => number[]> {
+  const hostId = Number(app.host.pid)
+  const browserId = await app.browserProcessId()
+  const before = descendantsOf(hostId)
+  return () => difference(descendantsOf(hostId), [...before, ...descendantsOf(browserId)])
 }
 
 /** Writes the project's page again with scenes of one second. A whole video takes minutes. */

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { commandLineOf, descendantsOf, isRunning, listenersOn } from '../processes'
 import type { RunningApp } from '../running-app'
-import { invoke, request, shortenScenes, watchTasks } from '../video-projects'
+import { invoke, request, shortenScenes, watchProcesses, watchTasks } from '../video-projects'
 import { headlessBrowser } from '../video-tool'
 
 const LOOPBACK = '0100007F' // This is 127.0.0.1 with its last byte first.
@@ -18,17 +18,15 @@ test('a cancelled render leaves no process and no new file, and the next one wor
   await request(app, 'hyperframes-runtime:install')
   const project = await createProject(app, 'Why do trees cool streets?')
   const { projectPath, outputPath } = project
-  shortenScenes(project)
   writeFileSync(outputPath, 'an earlier video')
   const files = readdirSync(projectPath)
   const events = await watchTasks(app)
-  const before = descendantsOf(app.host.pid ?? 0)
-  const toolProcesses = () => descendantsOf(app.host.pid ?? 0).filter((id) => !before.includes(id))
+  const toolProcesses = await watchProcesses(app)
 
   const command = { projectPath, command: 'render' } as const
   const render = invoke(app, 'hyperframes:run-project-command', command)
   await expect
-    .poll(async () => JSON.stringify(await events()), { timeout: 60_000 })
+    .poll(async () => JSON.stringify(await events()), { timeout: 150_000 })
     .toContain('Capturing frame')
   const processes = toolProcesses()
   expect(processes.map(commandLineOf).join()).toContain('chromium-headless-shell')
@@ -38,11 +36,9 @@ test('a cancelled render leaves no process and no new file, and the next one wor
   })
 
   const taskId = `render:${projectPath}`
-  const canceledAt = Date.now()
   expect(await invoke(app, 'hyperframes:cancel-task', taskId)).toEqual({ success: true })
-  await expect.poll(() => processes.filter(isRunning), { interval: 20 }).toEqual([])
-  expect(Date.now() - canceledAt).toBeLessThan(2000)
-  const error = 'Hyperframes render failed with code unknown (SIGTERM)'
+  await expect.poll(() => processes.filter(isRunning)).toEqual([])
+  const error = 'Hyperframes render failed with code unknown (SIGTERM)' // After two seconds it would be SIGKILL.
   expect(await render).toEqual({ success: false, error })
   expect((await events()).slice(-2)).toEqual([
     { type: 'canceled', taskId, message: 'Task canceled' },
@@ -52,6 +48,7 @@ test('a cancelled render leaves no process and no new file, and the next one wor
   expect(readdirSync(projectPath)).toEqual(files)
   expect(readFileSync(outputPath, 'utf8')).toBe('an earlier video')
 
+  shortenScenes(project) // Only now, so that the first render can't end before it is cancelled.
   await request(app, 'hyperframes:run-project-command', command)
   expect(readFileSync(outputPath).subarray(4, 8).toString()).toBe('ftyp')
   expect(readdirSync(projectPath)).toEqual(files)

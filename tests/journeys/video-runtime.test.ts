@@ -3,13 +3,12 @@ import { createHash } from 'node:crypto'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import { startApp } from '../app'
 import { startFileServer } from '../plugins/file-server'
-import { commandLineOf, descendantsOf, isRunning } from '../processes'
+import { commandLineOf, isRunning } from '../processes'
 import type { RunningApp } from '../running-app'
-import { invoke, packScriptedTool, request } from '../video-projects'
+import { invoke, packScriptedTool, request, watchProcesses } from '../video-projects'
 
 const folder = mkdtempSync(join(tmpdir(), 'sivu-video-packages-'))
 const server = await startFileServer(folder)
@@ -70,9 +69,10 @@ test('damaged and wrong packages are refused, and the installed tool still works
   await expectToCheck(again)
 })
 
-/** Starts a process in another process group, and then blocks, so that it handles no signal. */
+/** Starts a process in another process group, and then blocks, so that it handles no signal. Its new title tells when. */
 const BUSY_SCRIPT = `const { spawn } = require('node:child_process')
-spawn('sleep', ['1000'], { detached: true }).once('spawn', () => setTimeout(() => { for (;;); }, 100))`
+const block = () => { for (process.title = 'blocked'; ; ); }
+spawn('sleep', ['1000'], { detached: true }).once('spawn', () => setTimeout(block, 100))`
 
 test('a tool that does not react to a cancel is killed with all processes that it has started', async () => {
   const path = join(folder, PACKAGE)
@@ -81,12 +81,11 @@ test('a tool that does not react to a cancel is killed with all processes that i
   await request(app, 'hyperframes-runtime:install')
   const brief = { query: 'Why?', sceneCount: 3 }
   const { projectPath } = await request(app, 'hyperframes:create-knowledge-brief-project', brief)
-  const before = descendantsOf(app.host.pid ?? 0)
+  const started = await watchProcesses(app)
   const check = invoke(app, 'hyperframes:run-project-command', { projectPath, command: 'check' })
-  const started = () => descendantsOf(app.host.pid ?? 0).filter((id) => !before.includes(id))
-  await expect.poll(() => started().map(commandLineOf).join()).toContain('sleep 1000')
+  await expect.poll(() => started().map(commandLineOf).join()).toContain('blocked')
   const processes = started()
-  await wait(500) // The script is in its loop by then.
+  expect(processes.map(commandLineOf).join()).toContain('sleep 1000')
   expect(await invoke(app, 'hyperframes:cancel-task', `check:${projectPath}`)).toEqual({ success: true })
   expect(await check).toMatchObject({ error: 'Hyperframes check failed with code unknown (SIGKILL)' })
   await expect.poll(() => processes.filter(isRunning)).toEqual([])
