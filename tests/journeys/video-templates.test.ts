@@ -84,7 +84,7 @@ async function faultsOf(project: string): Promise<string[]> {
   page.on('request', (request) => {
     if (!request.url().startsWith(pathToFileURL(project).href)) faults.push(`outside: ${request.url()}`)
   })
-  await page.goto(pathToFileURL(join(project, 'index.html')).href)
+  await page.goto(pathToFileURL(join(project, 'index.html')).href, { timeout: 0 }) // The test has a limit of its own.
   faults.push(...(await page.evaluate(findTextFaults)))
   await page.close()
   return faults
