@@ -31,8 +31,10 @@ test('links open folders at the start and later, also after a reload, and an unk
 
   await app.page.getByRole('link', { name: 'Home' }).click()
   await tab(app, 'Home').waitFor()
-  await app.startAgain('sivu://#/sivu/home/gone?folderId=gone')
-  await app.page.getByText('Folder not found').waitFor()
+  await Promise.all([
+    app.page.getByText('Folder not found').waitFor(), // The notice may have gone when the second process ends.
+    app.startAgain('sivu://#/sivu/home/gone?folderId=gone'),
+  ])
   await app.startAgain(link)
   await tab(app, 'Papers').waitFor()
 })
