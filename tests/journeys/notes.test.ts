@@ -6,6 +6,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { NORMAL_MODE, startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
+import { settledBox } from '../settled-box'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 let service: Awaited<ReturnType<typeof startChatService>>
@@ -21,6 +22,7 @@ const addService = (page: Page) =>
 
 const NOTES = 'Sivu.library/noteData.json'
 const text = (page: Page | Locator) => page.getByLabel('Editor area, start typing to edit')
+const caretInText = (page: Page) => text(page).and(page.locator(':focus'))
 
 test('an answer is added to a note, and text typed just before the window closes is saved', async () => {
   const app = await startApp({ ...NORMAL_MODE, documents: [fixturePdf('geometry')] })
@@ -32,6 +34,7 @@ test('an answer is added to a note, and text typed just before the window closes
   await question.press('Enter')
   await page.getByRole('button', { name: 'Add to notes' }).click()
   await text(page).getByText('The whale answers.').waitFor()
+  await caretInText(page).waitFor()
   await page.keyboard.type('My own thought')
   await page.close({ runBeforeUnload: true })
   await app.ended
@@ -51,9 +54,11 @@ test('a quoted passage leads back to its place, and pictures from the web load o
   const { page } = await startApp({ documents: [fixturePdf('geometry')] })
   await page.getByRole('article').click()
   const passage = page.frameLocator('iframe').getByText('Front matter line 1:').first()
+  await settledBox(passage)
   await passage.click({ clickCount: 3 })
   await page.locator('.selection-popup').getByRole('button', { name: 'Notes' }).click()
   await text(page).getByText('Front matter line 1:').waitFor()
+  await caretInText(page).waitFor()
   await page.keyboard.type('So it begins')
 
   const html = `<p>From elsewhere</p><img src="${service.url}/leak.png">`
@@ -130,7 +135,7 @@ test('a table that is filled beside a document is the same on the Notes page', a
   expect(await rows(pane)).toEqual(['abc', 'def', 'ghi', ''])
   await page.getByRole('link', { name: 'Notes' }).click()
   await onPage.getByText('Sheet').waitFor()
-  expect(await rows(page.getByRole('main'))).toEqual(['abc', 'def', 'ghi', ''])
+  await expect.poll(() => rows(page.getByRole('main'))).toEqual(['abc', 'def', 'ghi', ''])
 })
 
 test('lines typed without a pause or pasted stay lines, and each level of heading has its size', async () => {
@@ -171,8 +176,8 @@ test('a click on a link only selects it, and a file that is no picture is refuse
   await text(page).getByText('The site').click({ clickCount: 3 })
   await button('Set link').click()
   const field = page.getByLabel('Enter a URL')
-  const boxes = await Promise.all([field.boundingBox(), text(page).getByText('The site').boundingBox()])
-  const [upper, lower] = boxes.toSorted((one, other) => (one?.y ?? 0) - (other?.y ?? 0))
+  const boxes = await Promise.all([field, text(page).getByText('The site')].map(settledBox))
+  const [upper, lower] = boxes.toSorted((one, other) => one.y - other.y)
   expect((upper?.y ?? 0) + (upper?.height ?? 0), 'the text stays in sight').toBeLessThan(lower?.y ?? 0)
   await field.fill(`${service.url}/page`)
   await page.keyboard.press('Enter')
