@@ -1,9 +1,10 @@
 // Two installations work in one library folder, as on a network drive.
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { NoteData } from '../../bridge/records'
+import { Folder } from '../../main/library/sync/testing/folder'
 import { startApp, startBeside } from '../app'
 import { highlightLine } from '../highlight-line'
 import { fixturePdf } from '../pdf-library'
@@ -159,7 +160,7 @@ test('a mark that another computer has stored stays when the tab closes right af
   await highlight(1)
   await expect.poll(marks).toHaveLength(1)
   const [first] = marks()
-  writeFileSync(join(app.userData, path), JSON.stringify([{ ...first, id: 'there' }, first]))
+  new Folder(app.userData).write({ [path]: [{ ...first, id: 'there' }, first] })
   await highlight(2)
   await page.getByRole('button', { name: 'Close tab' }).last().click()
   await expect.poll(marks).toHaveLength(3)
