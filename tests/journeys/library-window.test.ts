@@ -4,12 +4,12 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import toDocx from '@turbodocx/html-to-docx'
-import type { Locator } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
 import { shareApp } from '../app'
 import { dropFiles } from '../drop-files'
 import { fixturePdf } from '../pdf-library'
+import { settledBox } from '../settled-box'
 
 const sources = mkdtempSync(join(tmpdir(), 'sivu-window-'))
 afterAll(() => rmSync(sources, { recursive: true }))
@@ -42,12 +42,6 @@ const app = shareApp({
   dialogs: [[source('Long.md', `# ${LONG_TITLE}`), await wordFileWithPicture()]],
 })
 
-const boxOf = async (element: Locator) => {
-  const box = await element.boundingBox()
-  if (!box) throw new Error(`${element} is not shown`)
-  return box
-}
-
 test('a large window is filled with cards, and the selected tab is underlined', async () => {
   const { page } = app()
   await page.setViewportSize({ width: 2560, height: 1440 })
@@ -58,7 +52,7 @@ test('a large window is filled with cards, and the selected tab is underlined', 
   await tab.click()
   const barWidth = () =>
     tab.evaluate((tab) => Number.parseFloat(getComputedStyle(tab.parentElement as Element, '::after').width))
-  const { width } = await boxOf(tab)
+  const { width } = await settledBox(tab)
   await expect.poll(async () => Math.abs((await barWidth()) - width)).toBeLessThan(10)
   await page.getByRole('tab', { name: 'Documents' }).click()
 })
@@ -72,8 +66,8 @@ test('the notice of a failed import never covers the question field', async () =
   await page.getByRole('link', { name: 'Chat' }).click()
   for (const width of [1200, 900, 800]) {
     await page.setViewportSize({ width, height: 600 })
-    const field = await boxOf(page.getByRole('textbox', { name: 'Enter your question...' }))
-    const { x, y, width: panelWidth, height } = await boxOf(panel)
+    const field = await settledBox(page.getByRole('textbox', { name: 'Enter your question...' }))
+    const { x, y, width: panelWidth, height } = await settledBox(panel)
     expect(x + panelWidth <= field.x || y + height <= field.y, `${width} px`).toBe(true)
   }
   await panel.getByRole('button', { name: 'Close' }).click()
