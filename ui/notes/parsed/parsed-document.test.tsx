@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { render } from '@testing-library/react'
+import { when } from 'mobx'
 import { expect, test, vi } from 'vitest'
+import { customEvents, eventBus } from '../../common/events'
 import type { LibraryFileRecord } from '../../common/types'
 import { fakeHost } from '../../dev/fake-host'
 import { FakeLibrary } from '../../dev/fake-library'
@@ -11,6 +13,7 @@ import { WorkspaceSession } from '../../library/session'
 import { MarkdownRenderer, prepareMarkdown } from '../../markdown'
 import type { TranslateStartParams } from '../../translation'
 import { scriptedService, translated } from '../../translation/testing/scripted-service'
+import type { PanelItem } from './model/parse-item'
 import { ParsedDocument } from './parsed-document'
 import css from './view/markdown-block.module.css'
 import { MarkdownImage, parsedMarkdownComponents, ResultFolder } from './view/markdown-components'
@@ -56,6 +59,20 @@ test.each([
   [{}, { status: 'failed', error: { message: 'content-list 不是数组格式' } }],
 ])('the per-page list is preferred while it is valid: %#', async (files, content) => {
   expect((await open(files)).document.content).toMatchObject(content)
+})
+
+test('an item that is clicked before the layout has loaded is still shown in the PDF', async () => {
+  const block = { type: 'text', bbox: [0, 0, 1, 1], text: 'New' }
+  const layout = { pdf_info: [{ page_idx: 0, page_size: [9, 9], para_blocks: [block] }] }
+  const files = { [FLAT]: listOf('Old'), '/a/extracted/layout.json': JSON.stringify(layout) }
+  const { document } = await open(files)
+  const messages = vi.fn()
+  eventBus.on(customEvents.RendererMessage, messages)
+  files[FLAT] = listOf('New')
+  void document.setFile(converted())
+  await when(() => document.items.some((item) => item.type === 'text' && item.text === 'New'))
+  await document.locate(document.items[0] as PanelItem)
+  expect(messages).toHaveBeenCalledOnce()
 })
 
 test('a conversion during a translation does not assign results to other paragraphs', async () => {

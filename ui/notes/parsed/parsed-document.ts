@@ -34,6 +34,7 @@ export class ParsedDocument {
   /** The loaded items from which `content` was created. */
   #loaded: ParseItem[] | undefined
   #loadCount = 0
+  #layoutLoad: Promise<void> = Promise.resolve()
 
   constructor(
     host: Pick<Sivu, 'file'>,
@@ -81,11 +82,13 @@ export class ParsedDocument {
       if (load !== this.#loadCount) return
       return this.#show({ status: 'failed', error })
     }
-    await Promise.all([this.translations.load(place), this.#loadLayout(load)])
+    this.#layoutLoad = this.#loadLayout(load)
+    await Promise.all([this.translations.load(place), this.#layoutLoad])
   }
 
-  /** Shows the item in the open PDF. */
-  locate(item: PanelItem) {
+  /** Shows the item in the open PDF. The text can be clicked before the layout has loaded. */
+  async locate(item: PanelItem) {
+    await this.#layoutLoad
     const position = this.layout.locateParseItem(item)
     if (!position) return
     const { pageIndex: pageLabel, text } = position

@@ -153,10 +153,10 @@ function ItemRow({ row, document }: { row: Row; document: ParsedDocument }) {
         data-original-index={shownIndex}
         onClick={({ target }) => {
           const isOtherUse = (target as Element).closest('a, button') || !getSelection()?.isCollapsed
-          if (!isOtherUse) document.locate(item)
+          if (!isOtherUse) void document.locate(item)
         }}
         onKeyDown={({ key, target, currentTarget }) => {
-          if (key === 'Enter' && target === currentTarget) document.locate(item)
+          if (key === 'Enter' && target === currentTarget) void document.locate(item)
         }}
       >
         <MarkdownBlock item={item} position={position} document={document} />
