@@ -82,8 +82,7 @@ test('each paragraph of a converted paper is translated once, despite cut replie
 
   await page.getByRole('tab', { name: 'paper' }).click()
   await openPane(page)
-  const whole = await pairs(page)
-  const [[title] = []] = whole
+  const [[title] = []] = await pairs(page)
   panel = await openTranslatePanel(page)
   await panel.getByRole('button', { name: /^Translation History/ }).click()
   await panel.getByRole('button', { name: 'Export' }).click()
@@ -97,8 +96,12 @@ test('each paragraph of a converted paper is translated once, despite cut replie
     expect.arrayContaining(pictures),
   )
   await page.keyboard.press('Escape')
-  await button(page, 'Copy Text').click()
-  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(markdown)
+  const expectWholeText = async () => {
+    await page.evaluate(() => navigator.clipboard.writeText(''))
+    await button(page, 'Copy Text').click()
+    await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(markdown)
+  }
+  await expectWholeText()
 
   await convert(page, '2')
   await confirm('Convert again?', 'Convert to Markdown')
@@ -108,11 +111,13 @@ test('each paragraph of a converted paper is translated once, despite cut replie
   panel = await openTranslatePanel(page)
   await panel.getByRole('button', { name: 'Translate', exact: true }).click()
   await confirm('Translate again?', 'Retranslate')
+  await expect.poll(async () => Object.values(await service.translated())).toContain(2)
   await button(page, 'Translate').waitFor(ENGINE_WAIT)
   const translated = await service.translated()
   await convert(page)
   await page.getByText('This replaces the existing Markdown.', { exact: true }).waitFor() // No page will be missing.
   await confirm('Convert again?', 'Convert to Markdown')
-  await expect.poll(() => pairs(page), ENGINE_WAIT).toEqual(whole)
+  await expect.poll(async () => (await pairs(page))[0]?.[0], ENGINE_WAIT).toBe(title)
+  await expectWholeText()
   expect(await service.translated()).toEqual(translated)
-}, 240_000)
+})
