@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
+import { settledBox } from '../settled-box'
 import { startChatService } from '../stand-ins/start-chat-service'
 import { storesOf } from '../window-stores'
 
@@ -35,7 +36,9 @@ async function quickWindow(): Promise<Page> {
 
 async function translateLine(line: number): Promise<Page> {
   const { page } = app()
-  await page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first().click({ clickCount: 3 })
+  const text = page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first()
+  await settledBox(text)
+  await text.click({ clickCount: 3 })
   await page.locator('.selection-popup').getByRole('button', { name: 'Translate' }).click()
   return quickWindow()
 }
