@@ -153,7 +153,7 @@ test('a page behind a login is translated, asked about and saved, and opens sign
   await button(page, 'Back').click()
   await view.getByRole('heading', { name: 'Whales' }).waitFor()
   await addressField(page).click()
-  expect(await page.getByRole('option').allInnerTexts()).toEqual([`${site}/article`, `${site}/`])
+  await expect.poll(() => page.getByRole('option').allInnerTexts()).toEqual([`${site}/article`, `${site}/`])
   await page.keyboard.press('Escape')
 
   await view.getByRole('heading').click()
