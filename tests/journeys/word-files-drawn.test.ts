@@ -115,11 +115,12 @@ test('contents, Arabic text, chart, footnote and wide tables of a Word file are 
   await drawn.locator('li math').getByText('x').waitFor()
 
   const leftOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.x ?? 0
-  await expect.poll(async () => (await leftOf('What it means')) - (await leftOf('Term'))).toBe(96)
-
-  expect(await leftOf('12')).toBeGreaterThan((await leftOf('Outlook')) + 300)
-  expect(await leftOf('From the right')).toBeGreaterThan((await leftOf('From the left')) + 300)
-  expect(await leftOf('First')).toBeGreaterThan(await leftOf('Second'))
+  const distance = (from: string, to: string) =>
+    expect.poll(async () => (await leftOf(to)) - (await leftOf(from)))
+  await distance('Term', 'What it means').toBe(96)
+  await distance('Outlook', '12').toBeGreaterThan(300)
+  await distance('From the left', 'From the right').toBeGreaterThan(300)
+  await distance('Second', 'First').toBeGreaterThan(0)
 
   const sidesOfNumbers = drawn
     .locator('li')
@@ -127,7 +128,9 @@ test('contents, Arabic text, chart, footnote and wide tables of a Word file are 
   expect(await sidesOfNumbers).toEqual(['ltr', 'rtl', 'ltr'])
 
   const heightOf = async (text: string) => (await drawn.getByText(text).boundingBox())?.height
-  expect(await heightOf('The measurement of slow light')).toBe(await heightOf('Aim'))
+  await expect
+    .poll(async () => (await heightOf('The measurement of slow light')) === (await heightOf('Aim')))
+    .toBe(true)
   const isCut = () =>
     drawn
       .locator('section')
