@@ -26,14 +26,18 @@ async function search(page: Page, text: string) {
 
 test('the list scrolls to 100 papers, is searched, and stays when arXiv refuses a request', async () => {
   const { arxiv, page } = await openArxiv()
-  async function scrollToEnd(last: ReturnType<typeof paperRow>) {
+  /** Scrolls on after each request, since the end of the list has then moved. Three seconds lie between two requests. */
+  async function scrollUntil(last: ReturnType<typeof paperRow>) {
     await page.mouse.move(700, 400)
-    await page.mouse.wheel(0, 10_000)
-    await last.waitFor({ state: 'attached' })
+    const scroll = async () => {
+      await page.mouse.wheel(0, 10_000)
+      return last.count()
+    }
+    await expect.poll(scroll, { timeout: 60_000 }).toBe(1)
   }
-  for (const count of [40, 60, 80]) await scrollToEnd(page.getByText(`Count ${count}`))
+  await scrollUntil(page.getByText(/^Count (80|100)$/))
   await page.getByRole('img', { name: 'Cards' }).click()
-  await scrollToEnd(page.getByRole('heading', { name: 'Paper 100:' }))
+  await scrollUntil(page.getByRole('heading', { name: 'Paper 100:' }))
   await page.mouse.wheel(0, 10_000)
   await page.getByRole('img', { name: 'Table' }).click()
 
