@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { makeScan } from '../../engines/common/pages/testing/make-pdf'
 import { startApp } from '../app'
+import { ENGINE_WAIT } from '../pdf-translating'
 import { jobProcesses } from '../plugins/engine-calls'
 import { addTranslationService, convertPdf, translatePdf } from '../plugins/pdf-calls'
 import { newFolder, openPluginPage, openScreen } from '../plugins/plugin-page'
@@ -70,8 +71,8 @@ test('cancelled jobs and those whose host is killed leave no process and no part
       convertPdf(app, paper, { isOcr: true, signalId: 'conversion' }),
       translatePdf(app, paper, { model: 'slow', signalId: 'translation' }),
     ])
-    await expect.poll(async () => (await service.log()).length).toBe(3)
-    await expect.poll(() => jobProcesses(app).length).toBeGreaterThanOrEqual(2)
+    await expect.poll(async () => (await service.log()).length, ENGINE_WAIT).toBe(3)
+    await expect.poll(() => jobProcesses(app).length, ENGINE_WAIT).toBeGreaterThanOrEqual(2)
     return { outcomes, processes: jobProcesses(app) }
   }
 
