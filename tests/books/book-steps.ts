@@ -1,6 +1,7 @@
 // Steps of journeys that read a book in the window.
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { settledBox } from '../settled-box'
 
 const SHOWN_BOOK = '[id^="epub-view-"][data-shown]'
 
@@ -9,15 +10,29 @@ export const chapterOf = (page: Page) => page.frameLocator(`${SHOWN_BOOK} iframe
 export const marksOf = (page: Page) => page.locator(`${SHOWN_BOOK} [data-cfi-range]`)
 
 export async function openBook(page: Page, name: string) {
+  const start = Date.now()
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('article').filter({ hasText: name }).click()
-  await page.locator(`${SHOWN_BOOK} iframe`).waitFor()
+  await waitUntilPlaced(page, start)
 }
+
+/** Resolves once the shown book has come to its place. Until then it may ignore keys, and then it closes open popups. */
+export const waitUntilPlaced = (page: Page, since = 0) =>
+  expect
+    .poll(() =>
+      page.evaluate((shownBook) => {
+        const fileId = document.querySelector(shownBook)?.id.replace('epub-view-', '')
+        return JSON.parse(localStorage.getItem(`epub-reader-${fileId}`) ?? '{}').timestamp ?? 0
+      }, SHOWN_BOOK),
+    )
+    .toBeGreaterThan(since)
 
 export async function goToEntry(page: Page, name: string | RegExp) {
   await button(page, 'Table of Contents').click()
+  const start = Date.now()
   await page.getByRole('dialog').getByRole('button', { name }).click()
   await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await waitUntilPlaced(page, start)
 }
 
 /** Returns whether a part of the element is on the shown page. The frame of a chapter contains all its pages. */
@@ -45,8 +60,12 @@ export const startOf = (element: Locator) =>
     return { x: origin.x + box.x + 2, y: origin.y + box.y + box.height / 2 }
   })
 
-/** Waits until nothing covers the text. A closed popup is still there while it fades, and would get the click. */
+/**
+ * Waits until the text stays where it is and nothing covers it. A new layout closes what a click has opened. A closed popup
+ * is still there while it fades, and would get the click.
+ */
 async function uncoveredStartOf(page: Page, element: Locator) {
+  await settledBox(element)
   const isUncovered = ({ x, y }: { x: number; y: number }) =>
     Boolean(document.elementFromPoint(x, y)?.closest('.epub-container'))
   await expect.poll(async () => page.evaluate(isUncovered, await startOf(element))).toBe(true)

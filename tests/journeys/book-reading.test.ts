@@ -34,7 +34,7 @@ test('a passage is found, marked and quoted, and stays in sight after zooming an
   await expectOnPage(marksOf(page))
   await clickText(page, passage())
   await button(page, 'Tags').click()
-  await page.keyboard.type('rules')
+  await page.getByRole('combobox', { name: 'Search Tags' }).fill('rules')
   await page.keyboard.press('Enter')
   await page.keyboard.press('Escape')
   await button(page, 'Comment').click()
@@ -69,7 +69,7 @@ test('a passage is found, marked and quoted, and stays in sight after zooming an
   await page.locator('.selection-popup').getByRole('button', { name: 'Q&A' }).click()
 
   for (let step = 0; step < 10; step++) await button(page, 'Zoom In').click()
-  expect(await button(page, 'Zoom In').isDisabled()).toBe(true)
+  await expect.poll(() => button(page, 'Zoom In').isDisabled()).toBe(true)
   await expectOnPage(heading())
   await page.close({ runBeforeUnload: true })
   await first.ended
@@ -87,12 +87,11 @@ test('a passage is found, marked and quoted, and stays in sight after zooming an
 
   await page.getByRole('link', { name: 'Notes' }).click()
   await page.locator('.note-quote-source:visible').click()
-  await expectOnPage(marksOf(page))
-  expect(await marksOf(page).locator('.border-rect').count()).toBe(1)
+  await expectOnPage(marksOf(page).locator('.border-rect'))
 
   // The link of the note is followed once, and not again at each visit of the tab.
   await goToEntry(page, /The Debian Archive/)
   await page.getByRole('link', { name: 'Home' }).click()
   await page.getByRole('tab', { name: 'policy' }).click()
   await expectOnPage(chapterOf(page).getByRole('heading', { name: /The Debian Archive/ }))
-}, 180_000)
+})

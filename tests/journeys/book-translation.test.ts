@@ -16,6 +16,7 @@ import {
   marksOf,
   openBook,
   startTranslation,
+  waitUntilPlaced,
 } from '../books/book-steps'
 import { makeBook, PICTURE, paragraphs } from '../books/make-book'
 import { dropFiles } from '../drop-files'
@@ -92,7 +93,7 @@ test('a translation continues after a failure, is read in three modes and is exp
   for (const start of ['A0', 'A29', 'C2'])
     expect(text).toMatch(new RegExp(`${start} The.*\\s*译：${start} The`))
   expect(readdirSync(join(app.userData, 'Sivu.library/epub/lens')).join()).not.toContain('temp_export')
-}, 180_000)
+})
 
 test('a hostile book runs no scripts and contacts no server', async () => {
   const requests: unknown[] = []
@@ -119,6 +120,7 @@ test('a hostile book runs no scripts and contacts no server', async () => {
   await addService(page, service.url, 'plain')
   await dropFiles(page.getByRole('main'), [join(folder, 'hostile.epub')])
   const chapter = chapterOf(page)
+  await waitUntilPlaced(page)
   await expectOnPage(chapter.locator('#inner'))
   expect(await chapter.locator('#picture').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
   expect(await chapter.getByText('Text').evaluate((text) => getComputedStyle(text).color)).toBe(
@@ -138,4 +140,4 @@ test('a hostile book runs no scripts and contacts no server', async () => {
 
   expect(requests).toEqual([])
   expect([page.url(), await page.evaluate(() => 'pwned' in window)]).toEqual([address, false])
-}, 120_000)
+})
