@@ -4,11 +4,13 @@ import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import { chapterOf, expectOnPage, goToEntry, openBook } from '../books/book-steps'
 import { sampleBook } from '../books/make-book'
+import { settledBox } from '../settled-box'
 
 test('a book still fits its space after a visit to another page, and no heading is the last line of a page', async () => {
   const documents = [{ name: 'policy', epub: sampleBook('debian-policy', 'policy.epub') }]
   const { page } = await startApp({ documents })
   await openBook(page, 'policy')
+  await settledBox(page.locator('[id^="epub-view-"] .epub-container'))
   const widthsOf = () =>
     page.locator('[id^="epub-view-"] .epub-container').evaluate((pages) => {
       const area = pages.parentElement
