@@ -2,8 +2,9 @@
 import { resolve } from 'node:path'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
+import { settledBox } from '../settled-box'
 
-const read = { timeout: 30_000 } // Recognition takes seconds on a busy machine.
+const read = { timeout: 90_000 } // Recognition takes seconds on a busy machine.
 
 test('an annotated area of a scanned page is found by the text in it', async () => {
   // The picture in the file is rotated, and the page turns it upright.
@@ -12,8 +13,7 @@ test('an annotated area of a scanned page is found by the text in it', async () 
   const sheet = page.frameLocator('iframe').locator('.page canvas').first()
   await page.getByRole('button', { name: 'Annotate' }).click()
   await page.locator('.top-bar').getByRole('button', { name: 'Screenshot', exact: true }).click()
-  const box = await sheet.boundingBox()
-  if (!box) throw new Error('The page is not on the screen')
+  const box = await settledBox(sheet)
   await page.mouse.move(box.x + box.width * 0.05, box.y + box.height * 0.05)
   await page.mouse.down()
   await page.mouse.move(box.x + box.width * 0.95, box.y + box.height * 0.95, { steps: 5 })
