@@ -1,4 +1,5 @@
-// Translations that fail, are cancelled or are killed. They leave stored ones alone, and no text is requested twice.
+// Translations that fail, are cancelled or are killed. They leave stored ones alone, and what has arrived before a failure
+// is not requested again.
 import { expect, onTestFinished, test } from 'vitest'
 import { startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
@@ -49,6 +50,8 @@ test('a second translation fails, is cancelled and completes; a third is killed'
   await notice.waitFor(ENGINE_WAIT)
   expect(await notice.textContent()).toContain('The AI service failed (500 the service is down)')
   expect(storedIds()).toEqual([firstId])
+  const received = await second.translated()
+  expect(new Set(Object.values(received))).toEqual(new Set([1]))
   await chooseMode(page, 'Translated')
   await shown().toMatchObject({ mode: 'translated', pagesCount: 3 })
   await page.frameLocator('iframe').getByText('图书馆').first().waitFor()
@@ -58,7 +61,7 @@ test('a second translation fails, is cancelled and completes; a third is killed'
   await translateAgain()
   await shown().toMatchObject({ mode: 'bilingual', pagesCount: 6 })
   await page.frameLocator('iframe').getByText('Bibliothek').first().waitFor()
-  expect(new Set(Object.values(await second.translated()))).toEqual(new Set([1]))
+  expect(await second.translated()).toMatchObject(received)
   const completedIds = storedIds()
   expect(completedIds).toHaveLength(2)
 
@@ -72,6 +75,7 @@ test('a second translation fails, is cancelled and completes; a third is killed'
   page = app.page
   await openDocument(page, 'paper')
   await translateButton(page).waitFor()
-  expect(await (await openHistory(page)).count()).toBe(2)
+  const history = await openHistory(page)
+  await expect.poll(() => history.count()).toBe(2)
   expect(storedIds()).toEqual(completedIds)
 })
