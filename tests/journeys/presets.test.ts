@@ -11,9 +11,11 @@ beforeAll(async () => {
 afterAll(() => service.stop())
 
 async function ask(page: Page, text: string) {
+  const answers = page.getByRole('log').getByText('The whale answers.')
+  const earlier = await answers.count()
   await page.getByRole('textbox', { name: 'Enter your question...' }).fill(text)
   await page.keyboard.press('Enter')
-  await page.getByRole('log').getByText('The whale answers.').last().waitFor()
+  await answers.nth(earlier).waitFor()
   await page.getByRole('button', { name: 'Send' }).waitFor()
 }
 
