@@ -22,7 +22,7 @@ test('a text for speech and a question are still there after the window was clos
   await question(app.page).fill('Why does it')
   await app.page.keyboard.press('End')
   await app.page.keyboard.type(' sing?')
-  await app.page.close() // The last letters were typed a moment ago.
+  await app.page.close({ runBeforeUnload: true }) // The last letters were typed a moment ago.
   await app.ended
 
   app = await startApp({ userData: app.userData })
@@ -59,7 +59,7 @@ test('a question that is not sent keeps its attachments and stays beside its doc
   expect(await passage().count()).toBe(0)
   await openTab('geometry')
   await expectQuestion()
-  await app.page.close()
+  await app.page.close({ runBeforeUnload: true })
   await app.ended
 
   app = await startApp({ userData: app.userData })

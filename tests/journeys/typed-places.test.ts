@@ -58,7 +58,7 @@ test('a pasted or offered text opens no folder, but a path that was typed or pas
   await openChat(app.page)
   await paste(app.page, recipe)
   await app.page.keyboard.press('Backspace')
-  await app.page.close()
+  await app.page.close({ runBeforeUnload: true })
   await app.ended
 
   app = await startApp({ userData: app.userData })
