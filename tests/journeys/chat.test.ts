@@ -114,10 +114,10 @@ test('an answer runs no scripts and loads no pictures, and a failed one shows th
       return messages.count()
     })
     .toBe(15)
+  await messages.first().scrollIntoViewIfNeeded() // The messages that were drawn last have moved it away.
   // Each key would lay out all drawn messages again.
   const isLaidOut = (text: Element) => text.checkVisibility({ contentVisibilityAuto: true })
   await expect.poll(() => messages.nth(10).locator('p').first().evaluate(isLaidOut)).toBe(false)
-  await messages.first().scrollIntoViewIfNeeded() // The messages that were drawn last have moved it away.
   await expect.poll(() => messages.first().locator('p').first().evaluate(isLaidOut)).toBe(true)
 })
 
