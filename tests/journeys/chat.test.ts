@@ -18,6 +18,8 @@ const addService = (page: Page) =>
   }, service.url)
 
 const question = (page: Page) => page.getByRole('textbox', { name: 'Enter your question...' })
+const expectFocus = (page: Page) =>
+  expect.poll(() => question(page).evaluate((field) => field === document.activeElement)).toBe(true)
 
 async function ask(page: Page, text: string) {
   await question(page).fill(text)
@@ -36,7 +38,8 @@ test('questions about an open PDF and a marked line are answered, and the chat i
   await addService(page)
   await page.getByRole('button', { name: 'Import Document' }).click()
   await page.getByRole('button', { name: 'Ask full text' }).click()
-  await page.keyboard.type('What is it about?') // The button has moved the focus to the question field.
+  await expectFocus(page)
+  await page.keyboard.type('What is it about?')
   await page.keyboard.press('Enter')
 
   const answers = page.getByRole('log').getByRole('article')
@@ -51,7 +54,7 @@ test('questions about an open PDF and a marked line are answered, and the chat i
   await ask(page, 'And what else?')
   await answers.getByText('word2').waitFor() // The whole answer takes minutes.
   await page.getByRole('button', { name: 'Stop' }).click()
-  await expect.poll(() => question(page).evaluate((field) => field === document.activeElement)).toBe(true)
+  await expectFocus(page)
   await expect.poll(async () => (await service.log())[1]?.end).toBe('closed by client or cut')
   const marked = JSON.stringify((await service.log())[1]?.body?.messages?.at(-1))
   expect(marked).toMatch(/Additional text context:.*Front matter line 1:/)
