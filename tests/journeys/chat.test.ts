@@ -58,6 +58,7 @@ test('questions about an open PDF and a marked line are answered, and the chat i
   await expect.poll(async () => (await service.log())[1]?.end).toBe('closed by client or cut')
   const marked = JSON.stringify((await service.log())[1]?.body?.messages?.at(-1))
   expect(marked).toMatch(/Additional text context:.*Front matter line 1:/)
+  await page.evaluate(() => SIVU.agent.getServices()) // The last words of the stopped answer arrive before this reply.
   const texts = await answers.allInnerTexts()
 
   await app.stop()
