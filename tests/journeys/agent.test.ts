@@ -181,9 +181,9 @@ test('the agent gets the chat as it is shown, whatever was deleted, stopped, ask
 async function beginAnswer({ page, host }: RunningApp, text: string): Promise<number[]> {
   await ask(page, service.play({ text, end: 'hang' }))
   await answer(page, text).waitFor(TURN)
-  const ids = agentProcessesOf(host.pid ?? 0)
-  expect(ids).toHaveLength(1)
-  return ids
+  const ids = () => agentProcessesOf(host.pid ?? 0)
+  await expect.poll(ids).toHaveLength(1) // A program that the agent starts has its name for a moment.
+  return ids()
 }
 
 async function expectEnded(processIds: number[]) {
