@@ -6,6 +6,9 @@ import type { AgentServiceStandIn, ToolResult } from './stand-ins/agent-service'
 /** The tool's own name, such as "doc.read", and its input. A function gets the replies so far. */
 export type ToolCall = [name: string, input: object | ((replies: ToolReply[]) => object)]
 
+/** Only ends a wait for a turn that hangs: a busy machine needs a minute and more to load the agent's script twice. */
+export const TURN = { timeout: 200_000 }
+
 export async function addAgentService({ page }: RunningApp, { url }: AgentServiceStandIn) {
   const service = {
     id: 'agent',

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { LibraryFileRecord } from '../../bridge/records'
 import { serve } from '../../main/library/testing/fixtures'
 import { readProcessOutput } from '../../main/platform'
-import { addAgentService, runToolTurn, type ToolCall } from '../agent-tool-turn'
+import { addAgentService, runToolTurn, type ToolCall, TURN } from '../agent-tool-turn'
 import { shareApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { ENGINE_WAIT } from '../pdf-translating'
@@ -172,7 +172,7 @@ test('the agent opens only addresses that the user has written, and the chat sho
   const question = page.getByRole('textbox', { name: 'Enter your question...' })
   await question.fill(`Sum up ${site}/talk ${script}`)
   await question.press('Enter')
-  await page.getByRole('log').getByText('Opened.').waitFor({ timeout: 90_000 })
+  await page.getByRole('log').getByText('Opened.').waitFor(TURN)
   expect(opened).toContain('/talk')
   expect(opened.filter((address) => address?.includes('diary'))).toEqual([])
   expect(service.toolResults()[0]?.text).toContain('The user has not written this address')

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { AgentServiceInput } from '../../bridge/ai'
+import { TURN } from '../agent-tool-turn'
 import { startApp } from '../app'
 import { fixturePdf } from '../pdf-library'
 import { agentProcessesOf, isRunning } from '../processes'
@@ -13,7 +14,6 @@ import { type AgentServiceStandIn, startAgentService } from '../stand-ins/agent-
 import { startChatService } from '../stand-ins/start-chat-service'
 
 const KEY = 'sk-of-the-user'
-const TURN = { timeout: 90_000 } // The agent's script takes long to load on a busy machine.
 const PIXEL = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGNoAAAAggCBd81ytgAAAABJRU5ErkJggg=='
 
 let service: AgentServiceStandIn

@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, test } from 'vitest'
-import { addAgentService } from '../agent-tool-turn'
+import { addAgentService, TURN } from '../agent-tool-turn'
 import { startApp } from '../app'
 import { newFolder } from '../plugins/plugin-page'
 import type { RunningApp } from '../running-app'
@@ -44,7 +44,7 @@ async function importedBy({ page }: RunningApp): Promise<string[]> {
   await page.keyboard.press('Control+End')
   await page.keyboard.type(` ${script}`)
   await page.keyboard.press('Enter')
-  await page.getByRole('log').getByText(end).waitFor({ timeout: 90_000 })
+  await page.getByRole('log').getByText(end).waitFor(TURN)
   await page.getByRole('button', { name: 'Send' }).waitFor()
   const results = service.toolResults().map(({ text }) => JSON.parse(text))
   return [key, thesis].filter((_, index) => results[index].success)
@@ -75,7 +75,7 @@ test('a pasted or offered text opens no folder, but a path that was typed or pas
 
   await paste(app.page, recipe)
   await app.page.keyboard.press('Enter')
-  await app.page.getByRole('log').getByText('Done.').waitFor({ timeout: 90_000 })
+  await app.page.getByRole('log').getByText('Done.').waitFor(TURN)
   await app.page.getByRole('button', { name: 'Send' }).waitFor()
   await question(app.page).focus()
   await app.page.keyboard.type(`I mean ${key}.`)
