@@ -55,6 +55,7 @@ test('a question that is not sent keeps its attachments and stays beside its doc
 
   await app.page.getByRole('link', { name: 'Home' }).click()
   await openDocument('paper')
+  await app.page.getByRole('tab', { name: 'paper', selected: true }).waitFor()
   await expect.poll(() => question(app.page).inputValue()).toBe('')
   expect(await passage().count()).toBe(0)
   await openTab('geometry')
