@@ -45,7 +45,7 @@ async function importedBy({ page }: RunningApp): Promise<string[]> {
   await page.keyboard.type(` ${script}`)
   await page.keyboard.press('Enter')
   await page.getByRole('log').getByText(end).waitFor(TURN)
-  await page.getByRole('button', { name: 'Send' }).waitFor()
+  await page.getByRole('button', { name: 'Send' }).waitFor(TURN)
   const results = service.toolResults().map(({ text }) => JSON.parse(text))
   return [key, thesis].filter((_, index) => results[index].success)
 }
@@ -76,7 +76,7 @@ test('a pasted or offered text opens no folder, but a path that was typed or pas
   await paste(app.page, recipe)
   await app.page.keyboard.press('Enter')
   await app.page.getByRole('log').getByText('Done.').waitFor(TURN)
-  await app.page.getByRole('button', { name: 'Send' }).waitFor()
+  await app.page.getByRole('button', { name: 'Send' }).waitFor(TURN)
   await question(app.page).focus()
   await app.page.keyboard.type(`I mean ${key}.`)
   expect(await importedBy(app)).toEqual([key, thesis])
