@@ -75,9 +75,10 @@ test('a text becomes an MP3 in a folder, and voice, speed and format are remembe
   await page.getByRole('textbox', { name: 'File Name' }).fill('Dr. Smith: a talk.wav')
   await page.getByRole('button', { name: 'Generate' }).click()
 
-  const { result, fileData } = await finishedTask(app)
+  // The notice goes by itself, so it is used as soon as it comes.
   const notice = page.getByRole('alert').filter({ hasText: 'The speech is ready' })
-  await notice.getByRole('button', { name: 'Open' }).click()
+  await notice.getByRole('button', { name: 'Open' }).click(JOB)
+  const { result, fileData } = await finishedTask(app)
   await page.locator('audio, video').waitFor()
   const path = join(app.userData, 'Sivu.library', String(result?.audioPath))
   const [{ folderId }] = app.readJson('Sivu.library/folder.json') as [{ folderId: string }]
@@ -133,14 +134,14 @@ test('three speakers read a dialogue in order, and its text is kept while anothe
   await page.getByRole('link', { name: /^Tasks/ }).click()
   await openSpeechPage(page)
   const paragraphs = page.getByRole('textbox', { name: /^Paragraph/ })
-  expect(
-    await paragraphs.evaluateAll((all) => all.map((field) => (field as HTMLTextAreaElement).value)),
-  ).toEqual([
-    'People come here to read books.',
-    'She had a little dog.',
-    'The house is old.\nIt was white.',
-    'We are in the water.',
-  ])
+  await expect
+    .poll(() => paragraphs.evaluateAll((all) => all.map((field) => (field as HTMLTextAreaElement).value)))
+    .toEqual([
+      'People come here to read books.',
+      'She had a little dog.',
+      'The house is old.\nIt was white.',
+      'We are in the water.',
+    ])
   await page.getByRole('button', { name: 'Clear Text' }).click()
   const question = page.getByRole('dialog', { name: 'Discard the edited paragraphs?' })
   await question.getByRole('button', { name: 'Cancel' }).click()
