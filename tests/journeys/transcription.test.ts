@@ -128,7 +128,7 @@ test('a transcription that is cancelled, fails or finds no speech keeps correcti
   await configure({})
   await transcribeAgain(page)
   await expect.poll(() => textsOf(page)).toEqual(['One', 'Two'])
-  expect(stored('translates')).toEqual([])
+  await expect.poll(() => stored('translates')).toEqual([])
 
   await page.getByRole('tab', { name: 'Subtitles' }).click()
   await page.locator('#ai-sidebar').getByText('List', { exact: true }).click()
