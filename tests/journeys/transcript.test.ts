@@ -66,9 +66,10 @@ test('a transcript is re-segmented; a cancel changes nothing, and a reset restor
     await expect.poll(() => service.requests.length, TURN).toBe(answered)
     await page.getByText('Open the settings.').waitFor()
     await page.getByRole('button', { name: /^Cancel/ }).click()
-    await page.getByText('Smart re-segmentation cancelled').last().waitFor()
-    expect(await cues(page).count()).toBe(4)
-    await page.getByRole('alert').getByRole('button').last().click()
+    const notice = page.getByRole('alert').filter({ hasText: 'Smart re-segmentation cancelled' })
+    await notice.waitFor()
+    await expect.poll(() => cues(page).count()).toBe(4)
+    await notice.waitFor({ state: 'hidden' }) // Else the next round could take it for its own.
   }
   expect(stored(app, 'transcriptInfo')).toEqual(transcript)
   await start()
@@ -97,7 +98,7 @@ test('a cancelled translation changes no cue, and a quoted cue leads back to its
   const service = await startChatService()
   onTestFinished(() => void service.stop())
   const transcript = makeTranscript(TEXTS)
-  const app = await openTalk({ transcriptInfo: transcript }, service.url, 'late')
+  const app = await openTalk({ transcriptInfo: transcript }, service.url, 'stall-at-1')
   const { page } = app
   await button(transcriptOf(page), 'Translate').click()
   await page.getByRole('switch', { name: 'Replace original subtitles directly' }).click()
@@ -106,6 +107,7 @@ test('a cancelled translation changes no cue, and a quoted cue leads back to its
   await transcriptOf(page)
     .getByRole('button', { name: /^Cancel/ })
     .click()
+  await expect.poll(async () => (await service.log())[0]?.end).toBe('closed by client or cut')
   await button(transcriptOf(page), 'Translate').waitFor()
   expect(await cues(page).nth(2).innerText()).toContain('choose a model')
 
