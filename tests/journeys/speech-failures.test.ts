@@ -74,10 +74,8 @@ test('a retry speaks only the missing paragraphs, and an edited text becomes a s
   await page.getByRole('menuitem', { name: 'Retry Task' }).click()
 
   await expect.poll(() => outcomes(app), JOB).toEqual(['completed', 'completed'])
-  const [spoken = ''] = readdirSync(app.userData, { recursive: true, encoding: 'utf8' }).filter((path) =>
-    path.endsWith('spoken.txt'),
-  )
-  const texts = readFileSync(join(app.userData, spoken), 'utf8').trim().split('\n')
+  const spoken = join(app.userData, 'integration/Probe/spoken.txt')
+  const texts = readFileSync(spoken, 'utf8').trim().split('\n')
   expect(texts.toSorted()).toEqual(['Four.', 'One.', 'Three.', 'Three.', 'Three.', 'Two.', 'Two.'])
   const tasks = storedTasks(app)
   expect(await Promise.all(tasks.map((task) => tonesIn(app, task)))).toEqual([
