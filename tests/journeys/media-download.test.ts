@@ -18,8 +18,11 @@ async function startSite() {
   return site
 }
 
+/** Reads only the folder of the plugins. Folders of the browser's profile may vanish while they are read. */
 const filesOf = ({ userData }: RunningApp) =>
-  readdirSync(userData, { recursive: true, encoding: 'utf8' }).filter((path) => /\.mp4/.test(path))
+  readdirSync(join(userData, 'integration'), { recursive: true, encoding: 'utf8' }).filter((path) =>
+    /\.mp4/.test(path),
+  )
 
 test('a cancelled download and one whose host is killed leave no process and no partial file', async () => {
   const [app, site] = await Promise.all([startApp({ builtinPlugins: 'real' }), startSite()])
