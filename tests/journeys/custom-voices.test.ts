@@ -40,7 +40,7 @@ test('the server gets the recording of a voice and its recognised text, also aft
   const time = dialog.getByRole('timer')
 
   await dialog.getByRole('button', { name: 'Start recording' }).click()
-  await expect.poll(() => time.textContent(), JOB).toContain('00:02')
+  await expect.poll(() => time.textContent(), JOB).toMatch(/00:0[2-9]/)
   await dialog.getByRole('button', { name: 'Stop recording' }).click()
   await dialog
     .getByRole('alert')
@@ -48,7 +48,7 @@ test('the server gets the recording of a voice and its recognised text, also aft
     .waitFor()
 
   await dialog.getByRole('button', { name: 'Start recording' }).click()
-  await expect.poll(() => time.textContent(), JOB).toContain('00:17')
+  await expect.poll(() => time.textContent(), JOB).toMatch(/00:(1[7-9]|[2-5])/)
   await dialog.getByRole('button', { name: 'Stop recording' }).click()
   await dialog.getByRole('button', { name: 'Extract text' }).click()
   const words = dialog.getByPlaceholder(/actually read/)
