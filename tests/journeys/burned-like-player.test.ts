@@ -38,6 +38,7 @@ const styles = MEDIA_SUBTITLE_PRESETS.map(({ id, style }, index) => ({
 }))
 const media = makeRecording({ seconds: 3, size: '1280x720', isPlain: true })
 const targetOf = (name: string) => join(folder, `${name}.mp4`)
+const captionOf = (page: Page) => page.getByRole('region', { name: 'Subtitles' })
 
 const app = shareApp({
   documents: styles.map(({ name, subtitleStyle }) => ({
@@ -56,7 +57,9 @@ test.each(styles)('the style $name is burned as the player shows it', async ({ n
   await page.setViewportSize({ width: 1328, height: 816 })
   const video = page.locator(`video[src*="${name}"]`)
   await video.dblclick()
-  await expect.poll(() => video.boundingBox()).toMatchObject({ width: 1280, height: 720 })
+  // The frame of the subtitles follows the picture's size a moment later.
+  const subtitles = captionOf(page).locator('> div')
+  await expect.poll(() => subtitles.boundingBox()).toMatchObject({ width: 1280, height: 720 })
   const shown = await photograph(page, video)
   await page.keyboard.press('Escape')
   expect(await exportVideo(page, name)).toMatchObject({ success: true, renderMode: 'overlay' })
@@ -79,11 +82,11 @@ test('killing the host ends the export, and the file that it was to replace is u
     dialogs: [target],
   })
   await app.page.locator('#main-siderbar').getByText('long', { exact: true }).click()
-  await app.page.locator('video').waitFor()
+  await captionOf(app.page).waitFor() // Before the subtitles are loaded, there is nothing to export.
   exportVideo(app.page, 'long').catch(() => {}) // The request fails when the host is killed.
   const encoder = () =>
     descendantsOf(app.host.pid as number).find((id) => commandLineOf(id).includes('libx264'))
-  await expect.poll(encoder).toBeDefined()
+  await expect.poll(encoder, { timeout: 90_000 }).toBeDefined() // Another browser has to draw the subtitles first.
   const id = encoder() as number
   app.host.kill('SIGKILL')
   await expect.poll(() => isRunning(id)).toBe(false)
@@ -102,17 +105,19 @@ async function exportVideo(page: Page, name: string) {
 async function photograph(page: Page, video: Locator): Promise<Uint8ClampedArray[]> {
   const clip = (await video.boundingBox()) ?? undefined
   const pictures: Uint8ClampedArray[] = []
-  for (const time of TIMES) {
+  for (const [index, text] of TEXTS.entries()) {
     await video.evaluate(async (element: HTMLVideoElement, time) => {
       element.currentTime = time
       await new Promise((resolve) => element.addEventListener('seeked', resolve, { once: true }))
-      await new Promise(requestAnimationFrame)
-      await new Promise(requestAnimationFrame)
-    }, time)
+    }, TIMES[index] ?? 0)
+    const shown = async () => withoutSpaces((await captionOf(page).textContent()) ?? '')
+    await expect.poll(shown).toBe(withoutSpaces(text))
     pictures.push(await readPixels(await page.screenshot({ clip })))
   }
   return pictures
 }
+
+const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 
 const readFrame = (path: string, time: number) =>
   readPixels(
