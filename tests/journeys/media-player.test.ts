@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import { makeRecording, makeTranscript } from '../media/make-recording'
+import { settledBox } from '../settled-box'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const open = (page: Page, name: string) => page.getByRole('treeitem', { name, exact: true }).click()
@@ -10,7 +11,8 @@ const captionOf = (page: Page) => page.getByRole('region', { name: 'Subtitles' }
 
 test('keys control only the visible film, and closing its tab stops it', async () => {
   const parts = { transcriptInfo: makeTranscript(['One', 'Two', 'Three', 'Four', 'Five']) }
-  const documents = ['first', 'second'].map((name) => ({ name, media: makeRecording(), parts }))
+  const media = makeRecording({ seconds: 60, isPlain: true }) // A short one could end before it is looked at.
+  const documents = ['first', 'second'].map((name) => ({ name, media, parts }))
   const { page } = await startApp({ documents })
   await open(page, 'first')
   await open(page, 'second')
@@ -65,7 +67,7 @@ test('a film that was cut out of a longer one keeps its times, and long times ke
 
   const late = page.getByRole('listitem').filter({ hasText: 'Late' })
   const [time, text] = await Promise.all(
-    [late.getByRole('button').first(), late.getByText('Late')].map((part) => part.boundingBox()),
+    [late.getByRole('button').first(), late.getByText('Late')].map(settledBox),
   )
   expect(Number(text?.x) - Number(time?.x) - Number(time?.width)).toBeGreaterThanOrEqual(8)
 })
