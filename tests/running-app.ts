@@ -27,7 +27,7 @@ const MACHINE_VARIABLE = /^(ANTHROPIC_|CLAUDE|(https?|all|no)_proxy$)/i
 export type DialogAnswer = null | string | string[] | number
 
 const SETTINGS_FILE = 'SivuData/setting.json'
-const START_TIMEOUT_MS = 60_000 // Other tests may be starting browsers too.
+const START_TIMEOUT_MS = 120_000 // Other tests may be starting browsers too.
 const ACTION_TIMEOUT_MS = 60_000 // This only ends tests that hang.
 const STOP_TIMEOUT_MS = 18_000 // The host waits two seconds longer for a save that hangs.
 
