@@ -3,12 +3,13 @@ import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startApp } from '../app'
 import { addService, button } from '../books/book-steps'
 import { makeRecording, makeTranscript } from '../media/make-recording'
 import { fixturePdf } from '../pdf-library'
 import { newFolder } from '../plugins/plugin-page'
+import { commandLineOf, descendantsOf } from '../processes'
 import { startChatService } from '../stand-ins/start-chat-service'
 
 const TEXTS = ['The glas plate splits light.', 'Each beam runs home. They meet.', 'Bright glas fringes.']
@@ -164,6 +165,10 @@ test('a style shows in the player at once, and an export goes on in the backgrou
   const dialog = page.getByRole('dialog', { name: 'Export' })
   await dialog.getByRole('button', { name: 'Export Video' }).click()
   await panelOf(page).getByText('Exporting video...').waitFor()
+  const findEncoder = () =>
+    descendantsOf(Number(app.host.pid)).find((id) => commandLineOf(id).includes('libx264'))
+  const encoder = await vi.waitUntil(findEncoder, { timeout: 90_000 })
+  process.kill(encoder, 'SIGSTOP') // A fast one would be done before the export is cancelled.
   await button(page, 'Close').click()
   await page.locator('#main-siderbar').getByText('geometry').first().click()
   await page.locator('#main-siderbar').getByText('talk').first().click()
