@@ -93,6 +93,14 @@ test('a wiki without a name gets the usual one', async () => {
   expect(workbench.wiki?.name).toBe('个人学习诊断')
 })
 
+test('files that are chosen while a new wiki is being stored stay chosen', async () => {
+  const { workbench } = await openWorkbench()
+  const creation = workbench.createWiki({ name: '几何', gradeLevel: '', examSystem: '', goals: '' })
+  workbench.toggleFile('a')
+  await creation
+  expect(workbench.chosenFileIds).toEqual(['a'])
+})
+
 test('what stands in an open form is kept until it is saved or left', async () => {
   const { workbench, openPage, session, onDisk } = await openWorkbench()
   const typed = { title: '旧标题', summary: '摘要', content: '还没写完 ' }

@@ -253,24 +253,20 @@ export class Workbench {
 
   async createWiki(profile: ProfileDraft) {
     const { wikiStore, workspaceStore } = this.stores
-    const isStored = await reportSaving(
-      '已创建学习知识库。',
-      wikiStore.createWiki({
-        ...this.#briefOf(profile),
-        workspaceId: workspaceStore.curWorkspace?.workspaceId,
-        subjectIds: [this.subjectId],
-        files: this.chosenFiles,
-        workspaceIntent: {
-          domain: 'learning',
-          objective: this.prompt.trim() || '根据资料生成可复习内容和练习。',
-        },
-      }),
-    )
-    if (!isStored) return
-    runInAction(() => {
-      this.chosenFileIds = []
-      this.pageId = ''
+    const creation = wikiStore.createWiki({
+      ...this.#briefOf(profile),
+      workspaceId: workspaceStore.curWorkspace?.workspaceId,
+      subjectIds: [this.subjectId],
+      files: this.chosenFiles,
+      workspaceIntent: {
+        domain: 'learning',
+        objective: this.prompt.trim() || '根据资料生成可复习内容和练习。',
+      },
     })
+    // The new wiki is shown before it is stored. What the learner chooses from now on is meant for it.
+    this.chosenFileIds = []
+    this.pageId = ''
+    await reportSaving('已创建学习知识库。', creation)
   }
 
   async saveProfile(profile: ProfileDraft) {
