@@ -17,7 +17,7 @@ import { showTasks } from '../steps/tasks'
 import { storesOf } from '../window-stores'
 
 /** Engines start a process for each job, on a machine that may be busy. */
-const JOB = { timeout: 90_000 }
+const JOB = { timeout: 200_000 }
 const paper = fixturePdf('paper')
 
 const storedTasks = (app: RunningApp) =>
@@ -41,7 +41,7 @@ async function addSlowServiceAndWorkspace(page: Page, serviceUrl: string) {
   mkdirSync(other)
   await page.evaluate(
     async ([url, path]) => {
-      const models = [{ id: 'plain+pace-1' }]
+      const models = [{ id: 'plain+pace-0.1' }] // No translation ends before it is cancelled.
       await SIVU.agent.createService({ name: 'My Service', apiKey: 'key', sdkBaseURL: url, models })
       await SIVU.workspace.saveWorkspace({
         workspaceId: 'study',
