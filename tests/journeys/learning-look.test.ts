@@ -68,15 +68,17 @@ test('the texts of every kind of page fit the window, also the smallest', async 
   page.on('pageerror', (error) => errors.push(error.message))
   await openWiki(page)
   await chooser(page).click()
-  const titles = await page.getByRole('option').allTextContents()
-  expect(titles).toHaveLength(18)
+  const options = page.getByRole('option')
+  await expect.poll(() => options.count()).toBe(18)
+  const titles = await options.allTextContents()
   await page.keyboard.press('Escape')
 
   for (const size of [{ width: 1516, height: 950 }, SMALLEST]) {
     await page.setViewportSize(size)
     for (const title of titles) {
       await choosePage(page, title)
-      expect(await findOverflowingTexts(page), `${title} at ${size.width}`).toEqual([])
+      const message = `${title} at ${size.width}`
+      await expect.poll(() => findOverflowingTexts(page), { message }).toEqual([])
     }
   }
   expect(errors).toEqual([])
