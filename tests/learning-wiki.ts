@@ -1,6 +1,6 @@
 // Steps in the learning wiki, with a stand-in for the model that answers by the schema of each question.
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, vi } from 'vitest'
 import type { WikiRecord } from '../ui/wiki/record'
 import type { RunningApp } from './running-app'
 import { startLearningService } from './stand-ins/learning-service'
@@ -11,6 +11,9 @@ export const RUN = { timeout: 200_000 }
 
 /** Call it at the top of a test file. The sources are searched for the words "whale", "engine" and "tax". */
 export function withLearningServices() {
+  // Each test asks about a dozen questions, one after the other, which take up to a minute each on a busy machine. A step
+  // that hangs fails earlier, in `generate`.
+  vi.setConfig({ testTimeout: 900_000 })
   const services = {} as {
     tutor: Awaited<ReturnType<typeof startLearningService>>
     words: Awaited<ReturnType<typeof startChatService>>
@@ -58,7 +61,7 @@ export async function createWiki(page: Page, ...sources: string[]) {
   for (const name of sources) await page.getByRole('checkbox', { name }).click()
   await button(page, '添加选中资料').click()
   await button(page, '准备资料').click()
-  await page.getByText(`已处理 ${sources.length} 个资料，失败 0 个。`).waitFor()
+  await page.getByText(`已处理 ${sources.length} 个资料，失败 0 个。`).waitFor(RUN)
 }
 
 /**

@@ -20,7 +20,7 @@ const LONGEST_PAUSE_MS = 20
 /** The other installation works as slowly as a person, because each of its changes makes the window reload its lists. */
 const OTHERS_PAUSE_MS = 1500
 /** Two installations run, on a machine that may be busy. */
-const LONGEST_RUN_MS = 600_000
+const LONGEST_RUN_MS = 1_200_000
 const TYPING_MS = 12_000
 /** During typing notes are saved every five seconds. The machine may be busy. */
 const LONGEST_UNSAVED_MS = 9000

@@ -1,13 +1,9 @@
 // From textbooks and exam papers to pages and graded practice, with the real agent process.
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { startApp } from '../app'
 import { button, createWiki, generate, openPage, RUN, readWiki, withLearningServices } from '../learning-wiki'
 import { fixturePdf } from '../pdf-library'
 import { chapterOf } from '../stand-ins/learning-model'
-
-// Each test asks about a dozen questions, one after the other, which take up to 15 seconds each on a busy machine. A step
-// that hangs fails earlier, in `generate`.
-vi.setConfig({ testTimeout: 600_000 })
 
 const services = withLearningServices()
 

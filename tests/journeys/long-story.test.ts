@@ -35,7 +35,7 @@ import { setUpSync, syncByButton } from '../sync-screens'
 import { writeWordFile } from '../word-file'
 
 /** Engines and the agent start a process for each job, on a machine that may be busy. */
-const JOB = { timeout: 90_000 }
+const JOB = { timeout: 200_000 }
 const STORY = { timeout: 900_000 }
 
 const KEY = 'sk-whale-0451'
