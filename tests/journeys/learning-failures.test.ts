@@ -53,9 +53,11 @@ test('valid parts of bad answers are used; a failed service ends the run, and th
   tutor.change = () => ({ text: 'Let me think', end: 'hang' })
   await page.getByRole('textbox', { name: '补充目标' }).fill('whale again')
   await button(page, '生成页面').click()
-  await expect.poll(() => tutor.asked.length).toBe(1)
+  await expect.poll(() => tutor.asked.length, RUN).toBe(1)
+  app.host.kill('SIGSTOP') // The button must not wait for the host, which has yet to end the agent.
   await button(page, '停止').click()
-  await button(page, '停止').waitFor({ state: 'hidden', timeout: 1000 })
+  await button(page, '停止').waitFor({ state: 'hidden' })
+  app.host.kill('SIGCONT')
   await expect.poll(() => agentProcessesOf(app.host.pid ?? 0)).toEqual([])
   await expect.poll(latestRequest).toMatchObject({ status: 'failed', note: '已停止。' })
   expect((await readWiki(app)).pages).toEqual(pages)
@@ -130,6 +132,7 @@ test('typed answers survive failures, a workspace switch, a failed save, a close
   await button(page, 'Other').waitFor()
   expect(await page.evaluate(() => SIVU.file.getWikiData())).toEqual([])
   await switchTo('Other', 'Bench')
+  await button(page, 'Bench').waitFor() // The switch ends on the home page.
   await openPractice(page)
   expect(await shownAnswers(page)).toEqual(['作答 1', '作答 2', '作答 3，更好'])
   expect((await readWiki(app)).generationRequests).toMatchObject([{ status: 'failed', note: '已停止。' }])
