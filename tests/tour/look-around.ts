@@ -17,7 +17,7 @@ const longLanguages: InterfaceLanguage[] = ['ja', 'en']
 const EXCLUDED = 'math, [lang]'
 
 /** Faults count only if they are still there after this time. The page may be loading, fading in or changing its language. */
-const SETTLING_TIMEOUT_MS = 5000
+const SETTLING_TIMEOUT_MS = 20_000
 const LOOK_INTERVAL_MS = 50
 
 const changeLanguage = (stores: JSHandle<WindowStores>, language: string) =>

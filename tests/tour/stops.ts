@@ -21,7 +21,7 @@ const openDialog = (page: Page) => page.getByRole('dialog').last()
 export async function closeAll(page: Page) {
   const open = page.locator('[role="dialog"], [role="menu"]').filter({ visible: true })
   while (await open.count()) {
-    const last = await open.last().elementHandle()
+    const last = (await open.elementHandles()).at(-1) // unless it has gone by itself
     await page.keyboard.press('Escape')
     await last?.waitForElementState('hidden')
   }
