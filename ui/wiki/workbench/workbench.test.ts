@@ -101,6 +101,14 @@ test('files that are chosen while a new wiki is being stored stay chosen', async
   expect(workbench.chosenFileIds).toEqual(['a'])
 })
 
+test('the chosen files stay chosen if the new wiki can not be stored', async () => {
+  const failing = { 'file.saveWikiDataItem': () => Promise.reject(new Error('The disk is full')) }
+  const { workbench } = await openWorkbench(failing)
+  workbench.toggleFile('a')
+  await workbench.createWiki({ name: '几何', gradeLevel: '', examSystem: '', goals: '' })
+  expect(workbench.chosenFileIds).toEqual(['a'])
+})
+
 test('what stands in an open form is kept until it is saved or left', async () => {
   const { workbench, openPage, session, onDisk } = await openWorkbench()
   const typed = { title: '旧标题', summary: '摘要', content: '还没写完 ' }

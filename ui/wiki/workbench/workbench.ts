@@ -263,10 +263,14 @@ export class Workbench {
         objective: this.prompt.trim() || '根据资料生成可复习内容和练习。',
       },
     })
+    const { chosenFileIds } = this
     // The new wiki is shown before it is stored. What the learner chooses from now on is meant for it.
     this.chosenFileIds = []
     this.pageId = ''
-    await reportSaving('已创建学习知识库。', creation)
+    if (await reportSaving('已创建学习知识库。', creation)) return
+    runInAction(() => {
+      if (!this.chosenFileIds.length) this.chosenFileIds = chosenFileIds
+    })
   }
 
   async saveProfile(profile: ProfileDraft) {
