@@ -46,7 +46,7 @@ test('marks made just before the tab closes are there when it opens again, and w
 
   await highlight(page, 3)
   await highlight(page, 4)
-  await page.close()
+  await page.close({ runBeforeUnload: true })
   await app.ended
   expect(storedTexts(app)).toEqual(lines(4, 3, 2, 1))
 })
@@ -54,7 +54,7 @@ test('marks made just before the tab closes are there when it opens again, and w
 test('marks made just before the window closes are added to a list of several megabytes', async () => {
   const first = await openBook()
   await highlight(first.page, 1)
-  await first.page.close()
+  await first.page.close({ runBeforeUnload: true })
   await first.ended
   const [mark] = storedAnnotations(first)
   const many = Array.from({ length: 2000 }, (_, index) => ({

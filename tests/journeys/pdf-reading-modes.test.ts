@@ -63,7 +63,7 @@ test('a paper is translated, marked in each mode, exported, and its translation 
   await shown().toMatchObject({ mode: 'original', pagesCount: 3 })
   await highlight(page, 1, 'On the screen this')
   const marks = () => app.readJson(`${FOLDER}/annotations.json`) as AnnotationRecord[]
-  await app.page.close()
+  await app.page.close({ runBeforeUnload: true })
   await app.ended
   expect(marks()).toHaveLength(3)
 
@@ -140,7 +140,7 @@ test('pages translated before stay when others follow, also after a restart, and
   await shown().toMatchObject({ mode: 'bilingual', pagesCount: 6 })
   await chooseMode(app.page, 'Original')
 
-  await app.page.close()
+  await app.page.close({ runBeforeUnload: true })
   await app.ended
   app = await startApp({ userData: app.userData, builtinPlugins: 'real' })
   await openDocument(app.page, 'paper')
