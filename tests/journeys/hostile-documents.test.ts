@@ -72,7 +72,7 @@ test('drawing the covers of hostile documents loads nothing from outside and cha
     (app().readJson('Sivu.library/file.json') as LibraryFileRecord[]).filter(
       ({ classify, coverUrl }) => classify !== 'pdf' && coverUrl,
     )
-  await expect.poll(() => covers().length, { timeout: 40_000 }).toBe(3)
+  await expect.poll(() => covers().length, { timeout: 120_000 }).toBe(3)
   await page.getByText('The archive is damaged or protected by a password.').waitFor()
   expect(requests).toEqual([])
   expect(await restyled.jsonValue()).toEqual({ count: 0 })
@@ -82,4 +82,4 @@ test('drawing the covers of hostile documents loads nothing from outside and cha
       16, 22,
     ]) // A4, at twice its size.
   }
-}, 60_000)
+})

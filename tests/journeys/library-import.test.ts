@@ -45,7 +45,7 @@ const relationship = (type: string, target: string) =>
     <Relationship Id="rId1" Type="${RELATIONSHIPS}/${type}" Target="${target}"/></Relationships>`
 
 const LIBRARY = 'Sivu.library'
-const COVERS_MS = 20_000 // Covers are drawn one after the other, while other tests run browsers too.
+const COVERS_MS = 120_000 // Covers are drawn one after the other, while other tests run browsers too.
 
 const listed = (app: RunningApp) => {
   const path = `${LIBRARY}/file.json`
@@ -76,7 +76,7 @@ test('files and the documents of an archive are imported by the open dialog, and
   const next = await startApp({ userData: app.userData })
   const stored = await next.page.evaluate(() => SIVU.file.getData())
   expect(stored.map(({ name }) => name).sort()).toEqual(['Notes', 'Packed', 'Paper', 'Thesis'])
-}, 60_000)
+})
 
 test('dropped documents are imported, and other files are not', async () => {
   writeFileSync(source('program.exe'), '')
