@@ -34,12 +34,12 @@ test('documents are sorted, tagged and deleted in the list view, and their files
   await expect.poll(rows).toEqual([/Ether/, /Letters/, /Light/].map((name) => expect.stringMatching(name)))
 
   await row('Light').getByRole('button', { name: 'Tags' }).click()
-  await page.keyboard.type('optics')
+  await page.locator('input:focus').fill('optics')
   await page.keyboard.press('Enter')
   await page.keyboard.press('Escape')
   const tags = () => app.readJson(`${LIBRARY}/tags.json`) as Tag[]
   await expect.poll(() => listed().Light?.tags).toHaveLength(1)
-  expect(tags()).toMatchObject([{ text: 'optics', uuid: listed().Light?.tags?.[0] }])
+  await expect.poll(tags).toMatchObject([{ text: 'optics', uuid: listed().Light?.tags?.[0] }])
 
   await tick('Ether')
   await tick('Letters')
