@@ -8,6 +8,7 @@ import { Folder } from '../../main/library/sync/testing/folder'
 import { account, serverKinds, startServer } from '../../main/library/sync/testing/servers'
 import { startApp } from '../app'
 import { filesHolding } from '../files-holding'
+import { highlightLine } from '../highlight-line'
 import type { RunningApp } from '../running-app'
 import { setUpSync, syncByButton } from '../sync-screens'
 
@@ -94,7 +95,5 @@ async function chooseInMenu(page: Page, name: string, entry: string) {
   await page.getByRole('menu').waitFor({ state: 'hidden' })
 }
 
-async function highlight(page: Page, line: number) {
-  await page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first().click({ clickCount: 3 })
-  await page.locator('.selection-popup').getByRole('button', { name: 'Highlight', exact: true }).click()
-}
+const highlight = (page: Page, line: number) =>
+  highlightLine(page.frameLocator('iframe').getByText(`Front matter line ${line}:`).first())
