@@ -3,7 +3,7 @@
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect, inject, onTestFinished, test } from 'vitest'
+import { expect, inject, onTestFinished, test, vi } from 'vitest'
 import type { TrashEntry } from '../../bridge/records'
 import { Folder } from '../../main/library/sync/testing/folder'
 import { account, startServer } from '../../main/library/sync/testing/servers'
@@ -103,7 +103,10 @@ test('a library of a stranger reads, sends and changes no private file, whatever
   const erase = async (app: RunningApp, way: string) => {
     await eraseDocuments(app.page)
     const library = folderOf(way)
-    const contents = library.names().map((name) => readFileSync(join(library.path, name), 'latin1'))
+    // Locks and unfinished files can vanish before they are read.
+    const contents = await vi.waitFor(() =>
+      library.names().map((name) => readFileSync(join(library.path, name), 'latin1')),
+    )
     return traps.recordsIn(contents.join()).filter((record) => !record.endsWith('of the library'))
   }
   const left: string[] = []
