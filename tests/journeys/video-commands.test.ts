@@ -27,7 +27,7 @@ test('a cancelled render leaves no process and no new file, and the next one wor
   const render = invoke(app, 'hyperframes:run-project-command', command)
   await expect
     .poll(async () => JSON.stringify(await events()), { timeout: 150_000 })
-    .toContain('Capturing frame')
+    .toMatch(/(Capturing|Streaming) frame/) // On a slow machine the tool streams the frames.
   const processes = toolProcesses()
   expect(processes.map(commandLineOf).join()).toContain('chromium-headless-shell')
   expect(await invoke(app, 'hyperframes:run-project-command', command)).toEqual({
