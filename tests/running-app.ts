@@ -119,7 +119,7 @@ export class RunningApp {
   async report(testName: string) {
     console.error(`Sivu printed:\n${this.output}`)
     const path = `tests/failed/${testName.replace(/\W+/g, '-')}.png`
-    await this.page?.screenshot({ path, timeout: 2000 }).then(
+    await this.page?.screenshot({ path, timeout: 10_000 }).then(
       () => console.error(`Its window: ${path}`),
       (error) => console.error(`Its window can't be shown: ${error.message}`),
     )
