@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Folder } from '../main/library/sync/testing/folder'
 
@@ -6,7 +6,9 @@ import { Folder } from '../main/library/sync/testing/folder'
 export function filesHolding(secret: string, folder: string): string[] {
   const forms = [Buffer.from(secret), Buffer.from(secret, 'utf16le')]
   return new Folder(folder).names().filter((name) => {
-    const bytes = readFileSync(join(folder, name))
+    const path = join(folder, name)
+    if (!existsSync(path)) return false // Helpers of the browser can outlive it and delete files.
+    const bytes = readFileSync(path)
     return forms.some((form) => bytes.includes(form))
   })
 }
