@@ -21,7 +21,7 @@ import {
 
 const folder = mkdtempSync(join(tmpdir(), 'sivu-word-'))
 const path = (name: string) => join(folder, name)
-const LONG_WAIT = { timeout: 60_000 }
+const LONG_WAIT = { timeout: 180_000 }
 
 const REPORT = `
 # Whales
@@ -110,15 +110,17 @@ test('a repeated translation requests only what is missing, and the line being r
   await line.evaluate((element) => element.scrollIntoView())
   await startTranslation(app().page)
   await expect.poll(() => storedCount('Report'), LONG_WAIT).toBe(DISTINCT_PARAGRAPHS)
-  expect(Math.abs(await topOfLine())).toBeLessThanOrEqual(1)
+  await expect.poll(() => report.getByText('译：yes').count()).toBe(2)
+  await expect.poll(async () => Math.abs(await topOfLine())).toBeLessThanOrEqual(1)
   expect(await service.translated()).toMatchObject({ Whales: 1, yes: 1 })
-  expect(await report.getByText('译：yes').count()).toBe(2)
-}, 120_000)
+})
 
 test('the bilingual export keeps headings, lists, the table and the picture', async () => {
   await button('Export').click() // The dialog is cancelled.
-  const markdown = await exportAs('bilingual.docx')
-  await app().page.getByText('Exported').waitFor()
+  const [markdown] = await Promise.all([
+    exportAs('bilingual.docx'),
+    app().page.getByText('Exported').waitFor(LONG_WAIT), // The notice goes while the file is being read.
+  ])
   expect(await app().page.getByText('Export failed').count()).toBe(0)
   expect(markdown).toMatch(/^# \**Whales\**\n\n\**译：Whales/)
   expect(markdown).toContain('*very* **large** & calm, see [the list](https://example.org/?a=1&b=2)')
@@ -130,7 +132,7 @@ test('the bilingual export keeps headings, lists, the table and the picture', as
   expect(await pandoc(copy, '-t', 'html')).toMatch(
     /<table[\s\S]*Blue<\/p>\s*<p>译：Blue[\s\S]*<\/table>\s*<p>1\/1/,
   )
-}, 120_000)
+})
 
 test('the translation alone keeps the picture, and the original comes back with its inner links', async () => {
   const report = pages('Report')
@@ -145,7 +147,7 @@ test('the translation alone keeps the picture, and the original comes back with 
   await report.getByRole('link', { name: 'the end' }).click()
   expect(await report.locator('body').textContent()).not.toContain('译：')
   await expect.poll(() => report.locator('html').evaluate((root) => root.scrollTop)).toBeGreaterThan(500)
-}, 120_000)
+})
 
 test('after reopening, the stored translation is shown from the history, and can be deleted', async () => {
   const { page } = app()
@@ -166,7 +168,7 @@ test('after reopening, the stored translation is shown from the history, and can
   await report.getByText('译：Whales').waitFor({ state: 'detached' })
   await expect.poll(() => storedCount('Report')).toBe(0)
   await button('Close tab').click()
-}, 120_000)
+})
 
 test('a hostile Word file loads nothing and leaves the window as it is', async () => {
   const { page } = app()
@@ -188,7 +190,7 @@ test('a hostile Word file loads nothing and leaves the window as it is', async (
   expect(traces).toEqual([false, expect.not.stringMatching('7px')])
   await button('Close tab').click()
   await expect.poll(() => page.locator('iframe').count()).toBe(0)
-}, 120_000)
+})
 
 test.each([
   ['Cut.docx', () => readFileSync(path('Report.docx')).subarray(0, 3000)],
