@@ -125,12 +125,14 @@ test('a picture that was copied between notes and files stays when the first tex
     await page.keyboard.press('Control+a')
     await page.keyboard.press('Control+c')
     await goThere()
+    await editor(page).and(page.locator(':focus')).waitFor()
     await page.keyboard.press('Control+End')
     await page.keyboard.press('Control+v')
     await expect.poll(widths).toEqual([[expect.stringMatching(place), 200]])
   }
   await editor(page).getByText('Start').click()
   await pastePicture(page, 'image.png')
+  await expect.poll(widths).toEqual([[expect.any(String), 200]])
   const [[first]] = (await widths()) as [[string]]
   await copyInto('^Trip$', async () => {
     await page.getByRole('link', { name: 'Home' }).click()
@@ -141,9 +143,12 @@ test('a picture that was copied between notes and files stays when the first tex
     await page.getByRole('link', { name: 'Notes' }).click()
     await notes.getByRole('button', { name: 'New Note' }).click()
   })
-  await notes.getByRole('button', { name: 'Delete' }).last().click()
+  await notes.locator('[aria-current]').waitFor() // The new note has moved the first one down.
+  const firstNote = notes.getByRole('button', { name: /^First/ })
+  await firstNote.hover() // Its other buttons are hidden until then.
+  await firstNote.locator('..').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
-  await expect.poll(() => notes.getByRole('button', { name: 'Delete' }).count()).toBe(1)
+  await firstNote.waitFor({ state: 'detached' })
   await page.reload()
   await expect.poll(widths).toEqual([[expect.any(String), 200]])
 })
