@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Folder } from '../main/library/sync/testing/folder'
 
@@ -6,9 +6,17 @@ import { Folder } from '../main/library/sync/testing/folder'
 export function filesHolding(secret: string, folder: string): string[] {
   const forms = [Buffer.from(secret), Buffer.from(secret, 'utf16le')]
   return new Folder(folder).names().filter((name) => {
-    const path = join(folder, name)
-    if (!existsSync(path)) return false // Helpers of the browser can outlive it and delete files.
-    const bytes = readFileSync(path)
-    return forms.some((form) => bytes.includes(form))
+    const bytes = readIfThere(join(folder, name))
+    return forms.some((form) => bytes?.includes(form))
   })
+}
+
+/** Helpers of the browser can outlive it and delete files. */
+function readIfThere(path: string): Buffer | undefined {
+  try {
+    return readFileSync(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
+  }
 }
