@@ -31,7 +31,9 @@ export const staticServerRequests: RequestGroup = () => ({
 async function startOnFreePort(): Promise<StaticServer> {
   try {
     const folder = resolveResourcePath('../apps/pdfjs', 'dist/apps/pdfjs')
-    const server = await startStaticServer(folder, await findFreePort(PREFERRED_PORT))
+    const port = await findFreePort(PREFERRED_PORT)
+    // Another program can take the port before the server listens. The system then chooses one.
+    const server = await startStaticServer(folder, port).catch(() => startStaticServer(folder, 0))
     appLogger.info('end-server', server.address)
     return server
   } catch (error) {
