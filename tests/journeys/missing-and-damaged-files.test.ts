@@ -101,8 +101,9 @@ test('the window asks before it closes with an unsaved note, and tries to save i
   const asked = page.waitForEvent('dialog')
   await page.close({ runBeforeUnload: true })
   await (await asked).dismiss()
-  // The browser ignores a close that comes before the page has handled the answer to the dialog.
-  await page.getByText('Save failed').waitFor()
+  // The browser ignores a close that comes before the page has handled the answer to the dialog. And a change is not sent
+  // again while an earlier attempt is still under way.
+  await expect.poll(() => app.output.split('could not be saved').length).toBeGreaterThan(2)
 
   rmSync(notes, { recursive: true })
   page.on('dialog', (dialog) => dialog.accept())

@@ -41,7 +41,9 @@ test('a translation that ends while another tab is open is shown on return, at t
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByText('Translation successful').waitFor(ENGINE_WAIT)
   await page.getByRole('tab', { name: 'paper' }).click()
-  await expect.poll(() => shownPages(page)).toMatchObject({ mode: 'bilingual', spreadMode: 1, pageNumber: 3 })
+  await expect.poll(() => shownPages(page)).toMatchObject({ mode: 'bilingual', spreadMode: 1 })
+  // The last line of the page before can still be in sight, so only the field tells which page is read.
+  await expect.poll(() => page.getByRole('textbox', { name: 'Page number' }).inputValue()).toBe('3')
 })
 
 test('a mark on the translation is exported with the bilingual file', async () => {
