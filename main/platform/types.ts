@@ -99,7 +99,10 @@ export interface AppWindow {
   bounds(): Promise<Bounds>
   setBounds(bounds: Partial<Bounds>): Promise<void>
   close(): Promise<void>
-  /** Closes the window as the user would. Resolves to false if the browser asks him about lost work and he stays. */
+  /**
+   * Closes the window as the user would. Resolves to false if the browser asks him about lost work and he stays. Of a page
+   * that hangs, only the end of the browser closes the window.
+   */
   requestClose(): Promise<boolean>
   /** The path of a picked or dropped file that the page holds in the named slot of its global scope. */
   pathOfFile(slot: string): Promise<string | undefined>

@@ -7,6 +7,7 @@ import type { WebViews } from '../web-view/web-view'
 import { watchHeartbeat } from './heartbeat'
 import { watchErrors } from './page-errors'
 
+const HANGING_AFTER_MS = 10_000
 const RESIZE_SETTLED_MS = 200 // The size isn't corrected while the user drags the window's edge.
 
 /** The browser gives the name of an error, not its number. */
@@ -20,6 +21,8 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   #isClosed = false
   #isOpen = false
   #hasLoaded = false
+  /** Whether the browser asks the user if he wants to leave the page. */
+  #isAsking = false
   /** The address that could not be loaded, while the browser shows its error page. */
   #unreachableUrl: string | undefined
   #resizeTimer: NodeJS.Timeout | undefined
@@ -80,6 +83,8 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
   async requestClose(): Promise<boolean> {
     if (this.#isClosed) return true
     const decision = new Promise<boolean>((resolve) => {
+      // The browser would wait for ever for a page that hangs.
+      setTimeout(() => this.#isAsking || resolve(true), HANGING_AFTER_MS).unref()
       this.page.on('Page.javascriptDialogClosed', ({ result }) => resolve(result || this.#hasClosed()))
       this.on('closed', () => resolve(true))
     })
@@ -170,6 +175,12 @@ export class ApplicationWindow extends Emitter<WindowEvents> implements AppWindo
     page.on('Page.loadEventFired', () => {
       this.#hasLoaded = true
       if (this.#isOpen) this.#reportLoad()
+    })
+    page.on('Page.javascriptDialogOpening', () => {
+      this.#isAsking = true
+    })
+    page.on('Page.javascriptDialogClosed', () => {
+      this.#isAsking = false
     })
     page.on('Page.frameResized', () => this.#keepMinimumSizeSoon())
     page.on('Target.targetCrashed', ({ status, errorCode }) =>

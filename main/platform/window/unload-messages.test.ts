@@ -113,10 +113,13 @@ test('frames have no unload messages', async () => {
 
 // The last test, since the browser may put the next window into the process that hangs.
 test('a page that hangs can be closed', async () => {
+  const isHanging = page.waitForEvent('console')
   page
     .evaluate(() => {
+      console.log('from now on')
       for (;;);
     })
     .catch(() => {})
+  await isHanging
   expect(await window.requestClose()).toBe(true)
 })
