@@ -100,8 +100,8 @@ export interface AppWindow {
   setBounds(bounds: Partial<Bounds>): Promise<void>
   close(): Promise<void>
   /**
-   * Closes the window as the user would. Resolves to false if the browser asks him about lost work and he stays. Of a page
-   * that hangs, only the end of the browser closes the window.
+   * Closes the window as the user would. Resolves to false if the browser asks him about lost work and he stays, and to
+   * true also if the page hangs. Its window then closes only with the browser.
    */
   requestClose(): Promise<boolean>
   /** The path of a picked or dropped file that the page holds in the named slot of its global scope. */

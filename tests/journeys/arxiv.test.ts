@@ -33,7 +33,7 @@ test('the list scrolls to 100 papers, is searched, and stays when arXiv refuses 
       await page.mouse.wheel(0, 10_000)
       return last.count()
     }
-    await expect.poll(scroll, { timeout: 60_000 }).toBe(1)
+    await expect.poll(scroll).toBe(1)
   }
   await scrollUntil(page.getByText(/^Count (80|100)$/))
   await page.getByRole('img', { name: 'Cards' }).click()

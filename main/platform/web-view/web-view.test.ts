@@ -11,7 +11,7 @@ import type { Session } from '../chromium/session'
 import type { WebView, WebViewEvents } from '../types'
 import { WebViews } from './web-view'
 
-const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check)
+const { waitFor: until } = vi
 
 const EVENTS: (keyof WebViewEvents)[] = [
   'startedLoading',

@@ -63,7 +63,7 @@ const fileList = ['a', 'b', 'c'].map((fileId) => ({
   path: `/md/${fileId}.txt`,
 }))
 
-const waitFor = (check: () => unknown) => vi.waitFor(check)
+const { waitFor } = vi
 const pushed = () => window.pushes.map(([, message]) => (message as PushMessage).data)
 const chat = (pluginId: string, more: Partial<PluginChatRequest> = {}) =>
   requests['plugin.chat'](pluginId, { query: 'whale', modelName: 'm', from: 'panel', ...more }, 'chat-1')

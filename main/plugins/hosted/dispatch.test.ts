@@ -27,7 +27,7 @@ beforeEach(async () => {
 })
 
 const todaysLog = () => appLogger.readLogFile(new Date().toISOString().slice(0, 10))
-const waitFor = (check: () => unknown) => vi.waitFor(check)
+const { waitFor } = vi
 const inputs = [{ text: 'one' }, { text: 'two' }]
 
 function placeFile(fileName: string, text: string) {
